@@ -1,0 +1,31 @@
+# Sourced by ./run and ./test: installs the packages that are missing, and builds.
+
+packages=(g++ cmake ninja-build ccache pkg-config
+    libbullet-dev libglm-dev libsdl2-dev libepoxy-dev libegl-dev libgles-dev libopenal-dev libfreetype-dev
+    libimgui-dev librecast-dev nlohmann-json3-dev libpng-dev libtbb-dev libgtest-dev libbenchmark-dev
+    libegl-mesa0 libgl1-mesa-dri fonts-dejavu-core fonts-dejavu-extra)
+
+install_missing_packages() {
+    command -v dpkg-query >/dev/null || return 0        # not Debian: the build names what it misses
+    local missing=() package
+    for package in "${packages[@]}"; do
+        [[ $(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null) == installed ]] || missing+=("$package")
+    done
+    ((${#missing[@]})) || return 0
+
+    local as_root=()
+    ((EUID == 0)) || as_root=(sudo)
+    echo "Installing ${missing[*]}"
+    "${as_root[@]}" apt-get update -q
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
+}
+
+# build PRESET [TARGET ...]: quiet unless there is something to say
+build() {
+    local preset=$1
+    shift
+    [[ -f build/$preset/build.ninja ]] || cmake --preset "$preset" >/dev/null
+    cmake --build --preset "$preset" ${@:+--target "$@"}
+}
+
+install_missing_packages
