@@ -1,0 +1,101 @@
+#pragma once
+
+#include <limits>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/Event.h"
+#include "engine/core/Shared.h"
+#include "engine/core/Transient.h"
+#include "input/ZELK_Inputs.h"
+#include "vehicle/ZELK_Gearbox.h"
+#include "vehicle/ZELK_Singleton.h"
+
+namespace engine {
+class InputAction;
+class InputActions;
+class InputMap;
+struct ActionChange;
+struct InputControl;
+}
+
+// Reads the player: one shared record of the driving axes per frame, and an event for every button.
+class ZELK_InputManager : public ZELK_Singleton<ZELK_InputManager> {
+public:
+    static constexpr int kExecutionOrder = -50;         // after the touch controls, before every vehicle
+    static constexpr int kNoGate = std::numeric_limits<int>::min();
+
+    static constexpr std::string_view DRIVING_MAP_NAME = "Vehicle", CAMERA_MAP_NAME = "Camera", REPLAY_MAP_NAME = "Optional";
+
+    // Raised by devices and by buttons on the screen alike.
+    inline static engine::Event<> OnGearShiftedUp, OnGearShiftedDown;
+    inline static engine::Event<int> OnGearShiftedTo;                       // 0 first .. 5 sixth, -1 reverse
+    inline static engine::Event<> OnGearShiftedToN;
+    inline static engine::Event<ZELK_Gearbox::TransmissionType> OnGearToggle;
+    inline static engine::Event<ZELK_Gearbox::SemiAutomaticDNRPGear> OnAutomaticGear;
+    inline static engine::Event<> OnChangedCamera;
+    inline static engine::Event<bool> OnLookBackCamera, OnHoldOrbitCamera;
+    inline static engine::Event<> OnPressedLowBeamLights, OnPressedHighBeamLights;
+    inline static engine::Event<> OnPressedLeftIndicatorLights, OnPressedRightIndicatorLights, OnPressedIndicatorLights;
+    inline static engine::Event<> OnStartEngine, OnStopEngine;
+    inline static engine::Event<> OnSteeringHelper, OnTractionHelper, OnAngularDragHelper, OnABS, OnESP, OnTCS;
+    inline static engine::Event<> OnRecord, OnReplay, OnTrailerDetach, OnOptions, OnFeatureLab;
+
+    int hShifterGear = kNoGate;                         // gear whose gate holds the lever, as in OnGearShiftedTo
+    engine::Shared<ZELK_Inputs> inputs;                 // the player's record; cars and cameras keep it
+    bool overrideInputs = false;                        // devices are not read into it
+
+    const engine::Shared<ZELK_Inputs>& GetInputs() const { return inputs; }
+    void OverrideInputs(engine::Shared<ZELK_Inputs> record);
+    void DisableOverrideInputs();
+
+    bool OrbitInputIsPointer() const { return orbitInputIsPointer; }        // a mouse or finger looks around, not a stick
+    void SetOrbitInputIsPointer(bool pointer) { orbitInputIsPointer = pointer; }
+    static bool IsTypingInInputField();                 // driving keys and hotkeys stay quiet
+
+    // What buttons on the screen call.
+    static void GearShiftUp() { OnGearShiftedUp.Raise(); }
+    static void GearShiftDown() { OnGearShiftedDown.Raise(); }
+    static void GearShiftToN() { OnGearShiftedToN.Raise(); }
+    static void ToggleGear(ZELK_Gearbox::TransmissionType type) { OnGearToggle.Raise(type); }
+    static void AutomaticGear(ZELK_Gearbox::SemiAutomaticDNRPGear gear) { OnAutomaticGear.Raise(gear); }
+    static void ChangeCamera() { OnChangedCamera.Raise(); }
+    static void LookBackCamera(bool state) { OnLookBackCamera.Raise(state); }
+    static void HoldOrbitCamera(bool state) { OnHoldOrbitCamera.Raise(state); }
+    static void LowBeamHeadlights() { OnPressedLowBeamLights.Raise(); }
+    static void HighBeamHeadlights() { OnPressedHighBeamLights.Raise(); }
+    static void IndicatorLeftlights() { OnPressedLeftIndicatorLights.Raise(); }
+    static void IndicatorRightlights() { OnPressedRightIndicatorLights.Raise(); }
+    static void Indicatorlights() { OnPressedIndicatorLights.Raise(); }
+    static void StartEngine() { OnStartEngine.Raise(); }
+    static void StopEngine() { OnStopEngine.Raise(); }
+    static void SteeringHelper() { OnSteeringHelper.Raise(); }
+    static void TractionHelper() { OnTractionHelper.Raise(); }
+    static void AngularDragHelper() { OnAngularDragHelper.Raise(); }
+    static void ABS() { OnABS.Raise(); }
+    static void ESP() { OnESP.Raise(); }
+    static void TCS() { OnTCS.Raise(); }
+    static void Record() { OnRecord.Raise(); }
+    static void Replay() { OnReplay.Raise(); }
+    static void TrailDetach() { OnTrailerDetach.Raise(); }
+    static void Options() { OnOptions.Raise(); }
+    static void FeatureLab() { OnFeatureLab.Raise(); }
+
+    static void ResetEvents();                          // nobody listens any more
+
+    void OnCreate() override;
+    void OnEnable() override;
+    void OnFrame() override;
+    void OnDisable() override;
+    void OnPause(bool paused) override;
+
+private:
+    void ReadDevices();
+    void ReadTouchControls();
+    void Subscribe();
+    void Unsubscribe();
+
+    bool orbitInputIsPointer = true;
+    std::shared_ptr<engine::InputActions> actions;
+};

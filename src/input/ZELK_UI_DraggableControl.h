@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/core/Component.h"
+#include "engine/core/Ref.h"
+#include "engine/math/Vector.h"
+
+class ZELK_UI_MobileLayoutManager;
+
+namespace engine {
+class Element;
+}
+
+// Makes a touch control follow the finger while its layout is edited.
+class ZELK_UI_DraggableControl : public engine::Component {
+public:
+    void Initialize(ZELK_UI_MobileLayoutManager& editor);
+
+    void OnBeginDrag(engine::PointerEvent& event) override;
+    void OnDrag(engine::PointerEvent& event) override;
+    void OnEndDrag(engine::PointerEvent& event) override;
+
+private:
+    bool Usable() const;
+
+    engine::Ref<ZELK_UI_MobileLayoutManager> manager;
+    engine::Ref<engine::Element> element, container;
+    engine::Vector2 grabOffset;                         // from the finger to the control's pivot
+};
