@@ -6,11 +6,22 @@
 #include "engine/math/Vector.h"
 
 struct ZELK_ConvertedWheel;
-struct ZELK_WheelSolverConstants;
+
+// A wheel in the frame of its car. The anchor is the hub with the suspension fully compressed.
+struct ZELK_WheelSolverConstants {
+    engine::Vector3 localAnchor;                        // m
+    engine::Vector3 localAxis;                          // up the suspension
+    engine::Vector3 localForward;
+    engine::Vector3 localWheelPosition;                 // m
+    float radius = 0, travel = 0;                       // m
+    float forceAppPointDistance = 0;                    // m above the contact point
+    float inertia = 0;                                  // kg m2
+    float sprungMass = 0;                               // kg
+    float antiRoll = 0;                                 // N/m
+};
 
 namespace ZELK_WheelSolverMath {
 
-// A wheel in the frame of its car.
 ZELK_WheelSolverConstants ComputeConstants(const ZELK_ConvertedWheel& converted, engine::Vector3 bodyPosition, engine::Quaternion bodyRotation,
                                            engine::Vector3 wheelPosition, engine::Quaternion wheelRotation, engine::Vector3 center,
                                            float lossyScaleY, float sprungMass, float antiRoll);

@@ -1,0 +1,238 @@
+#include "wheels/ZELK_WheelContact.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engine/math/Scalar.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float kMinRadius = 0.001f, kMinTravel = 0.001f;       // m
+constexpr float kMaxFan = glm::radians(75.0f);
+constexpr float kWallReleaseDeg = 5;                    // a wheel at a wall lets go of it only on a slope that is this much gentler
+constexpr float kSamePlaneCos = 0.9961947f;             // of 5 degrees
+
+// Only the middle sample may be pressed further than the travel: an outer one would lift the wheel onto what stands beside it.
+ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, const ZELK_ContactSample& sample,
+                              const ZELK_SampleHit& hit, bool centre) {
+    ZELK_ValidatedSample result{.normal = frame.axis};
+    if (!hit.hit || !(hit.distance > 0) || !Finite(hit.distance) || !Finite(hit.point) || !Finite(hit.normal)) return result;
+
+    // From the contact to the middle of the sphere: right on edges and corners, too, where the surface has no normal.
+    const Vector3 toCentre = sample.origin + sample.direction * hit.distance - hit.point;
+    const Vector3 normal = glm::length(toCentre) > 0.00001f ? Unit(toCentre) : Unit(hit.normal);
+    if (!Finite(normal)) return result;
+
+    result.normal = normal;
+    result.compression = cache.travel + cache.startMargin - hit.distance;
+    result.valid = result.compression >= 0 && (centre || result.compression <= cache.travel) && glm::dot(normal, frame.axis) >= cache.cosWall;
+    return result;
+}
+
+// The outer samples count less, and not at all once they stand a margin higher than the deepest.
+Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_ValidatedSample> kept, std::size_t centre, std::size_t deepest) {
+    const float margin = std::max(settings.contactMargin, 0.00001f);
+    Vector3 sum;
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        if (!kept[i].valid) continue;
+        const float weight = i == centre ? 1 : std::max(0.0f, settings.offAxisWeight);
+        sum += kept[i].normal * (weight * std::max(0.0f, 1 - (kept[deepest].compression - kept[i].compression) / margin));
+    }
+    const Vector3 blended = Unit(sum);
+    return blended == Vector3() ? kept[deepest].normal : blended;
+}
+
+Vector3 Smooth(const ZELK_ContactSettings& settings, const ZELK_ContactMemory& memory, Vector3 raw, float deltaTime) {
+    if (!memory.wasGrounded || glm::length(memory.filteredNormal) <= 0.5f || !(settings.normalSmoothTime > 0)) return raw;
+    const float angle = std::acos(Clamp(glm::dot(memory.filteredNormal, raw), -1, 1));
+    if (angle < 0.0001f) return raw;
+    const float dt = std::max(deltaTime, 0.0f);
+    const float share = 1 - std::exp(-dt / std::max(settings.normalSmoothTime, 0.0001f));
+    return Unit(Slerp(memory.filteredNormal, raw, std::min(share, dt * std::max(0.0f, settings.normalMaxRate) / angle)));
+}
+
+// Turns the normal toward the axis until it is no further from it than the angle.
+Vector3 ClampIntoCone(Vector3 normal, Vector3 axis, float maxAngle) {
+    const float cosine = glm::dot(normal, axis);
+    if (cosine >= std::cos(maxAngle)) return normal;
+    const Vector3 hinge = Unit(glm::cross(normal, axis));
+    if (hinge == Vector3()) return normal;
+    return Unit(ZELK_WheelContact::RotateAbout(normal, hinge, std::acos(Clamp(cosine, -1, 1)) - maxAngle));
+}
+
+void FindTireAxes(const ZELK_ContactFrame& frame, ZELK_ContactResult& contact) {
+    const Vector3 plane = contact.frictionNormal;
+    const Vector3 forward = frame.forward - plane * glm::dot(plane, frame.forward);
+    if (glm::length(forward) >= 0.1f) {
+        contact.longitudinal = Unit(forward);
+        contact.lateral = glm::cross(plane, contact.longitudinal);
+        contact.tireCapable = true;
+        return;
+    }
+    // The wheel points into the road; what is left is its axle.
+    const Vector3 side = frame.side - plane * glm::dot(plane, frame.side);
+    contact.tireCapable = glm::length(side) >= 0.1f;
+    contact.lateral = Unit(contact.tireCapable ? side : frame.side);
+    contact.longitudinal = glm::cross(contact.lateral, plane);
+}
+
+ZELK_ContactResult NoContact(const ZELK_ContactFrame& frame, float travel, bool wall, ZELK_ContactMemory& memory) {
+    memory.wasGrounded = false;
+    memory.wallLatched = wall;
+
+    ZELK_ContactResult contact;
+    contact.wallContact = wall;
+    contact.normal = contact.rawNormal = contact.frictionNormal = frame.axis;
+    contact.longitudinal = frame.forward;
+    contact.lateral = frame.side;
+    contact.hub = frame.anchor - frame.axis * travel;
+    return contact;
+}
+
+}
+
+ZELK_ContactSettings ZELK_ContactSettings::Create(float radius, float travel) {
+    ZELK_ContactSettings settings;
+    settings.radius = radius;
+    settings.travel = travel;
+    return settings;
+}
+
+void ZELK_WheelSettingsCache::RefreshContact(const ZELK_ContactSettings& settings) {
+    travel = std::max(settings.travel, kMinTravel);
+    startMargin = std::max(0.0f, settings.startMargin);
+    cosWall = std::cos(glm::radians(settings.wallSlopeDeg));
+    cosWallLatched = std::cos(glm::radians(settings.wallSlopeDeg - kWallReleaseDeg));
+}
+
+bool ZELK_WheelSettingsCache::RefreshSprungMassOverride(float value) {
+    const bool changed = sprungMassOverride != value;
+    sprungMassOverride = value;
+    return changed;
+}
+
+Vector3 ZELK_WheelContact::RotateAbout(Vector3 v, Vector3 axis, float radians) {
+    const float cosine = std::cos(radians);
+    return v * cosine + glm::cross(axis, v) * std::sin(radians) + axis * (glm::dot(axis, v) * (1 - cosine));
+}
+
+ZELK_ContactFrame ZELK_WheelContact::Frame(Vector3 anchor, Vector3 axis, Vector3 forward, float steerRadians) {
+    const Vector3 up = Unit(axis);
+    const Vector3 steered = RotateAbout(forward, up, steerRadians);
+    const Vector3 ahead = Unit(steered - up * glm::dot(up, steered));
+    return {.anchor = anchor, .axis = up, .forward = ahead, .side = glm::cross(up, ahead)};
+}
+
+int ZELK_WheelContact::SampleCount(const ZELK_ContactSettings& settings) {
+    if (settings.samples <= 0) return 1;
+    return std::min(settings.samples - (settings.samples + 1) % 2, MaxSamples);
+}
+
+float ZELK_WheelContact::SphereRadius(const ZELK_ContactSettings& settings) {
+    return std::min(std::max(settings.contactPatchWidth / 2, 0.005f), std::max(settings.radius, kMinRadius) / 2);
+}
+
+float ZELK_WheelContact::PhiMax(const ZELK_ContactSettings& settings) {
+    const float radius = std::max(settings.radius, kMinRadius);
+    const float step = std::min(std::max(settings.maxStepHeight, 0.0f), 0.9f * radius);
+    return std::min(std::acos(Clamp(1 - step / radius, -1, 1)), kMaxFan);
+}
+
+void ZELK_WheelContact::BuildSamples(const ZELK_ContactSettings& settings, const ZELK_ContactFrame& frame,
+                                     std::span<ZELK_ContactSample> samples) {
+    const int count = SampleCount(settings);
+    const float radius = SphereRadius(settings), phiMax = PhiMax(settings);
+    const float arc = std::max(settings.radius, kMinRadius) - radius;       // so that each sphere touches the tyre from inside
+    const float startMargin = std::max(0.0f, settings.startMargin);
+    const float distance = std::max(settings.travel, kMinTravel) + startMargin + std::max(0.0f, settings.contactMargin);
+
+    for (int i = 0; i < count; ++i) {
+        const float angle = count < 2 ? 0 : (2.0f * i / (count - 1) - 1) * phiMax;
+        samples[i] = {.origin = frame.anchor + (frame.forward * std::sin(angle) - frame.axis * std::cos(angle)) * arc + frame.axis * startMargin,
+                      .radius = radius,
+                      .direction = -frame.axis,
+                      .distance = distance};
+    }
+}
+
+bool ZELK_WheelContact::ValidateSamples(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame,
+                                        std::span<const ZELK_ContactSample> samples, std::span<const ZELK_SampleHit> hits,
+                                        std::span<ZELK_ValidatedSample> validated) {
+    const int count = SampleCount(settings), centre = count / 2;
+    validated[centre] = Validate(cache, frame, samples[centre], hits[centre], true);
+    bool any = validated[centre].valid;
+
+    for (int i = 0; i < count; ++i) {
+        if (i == centre) continue;
+        ZELK_ValidatedSample& side = validated[i] = Validate(cache, frame, samples[i], hits[i], false);
+        // Pressed beyond the travel, but by the very ground that the middle stands on.
+        if (validated[centre].valid && !side.valid && side.compression > cache.travel && glm::dot(side.normal, frame.axis) >= cache.cosWall)
+            side.valid = ShareSupportPlane(settings, hits[centre].point, validated[centre].normal, hits[i].point, side.normal);
+        any |= side.valid;
+    }
+    return any;
+}
+
+bool ZELK_WheelContact::ShareSupportPlane(const ZELK_ContactSettings& settings, Vector3 centrePoint, Vector3 centreNormal, Vector3 point,
+                                          Vector3 normal) {
+    return glm::dot(centreNormal, normal) >= kSamePlaneCos &&
+           std::abs(glm::dot(centreNormal, point - centrePoint)) <= std::max(0.001f, settings.contactMargin);
+}
+
+ZELK_ContactResult ZELK_WheelContact::ResolveValidated(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache,
+                                                       const ZELK_ContactFrame& frame, std::span<const ZELK_ValidatedSample> validated,
+                                                       std::span<const ZELK_SampleHit> hits, float deltaTime, ZELK_ContactMemory& memory,
+                                                       const ZELK_FallbackHit& fallback) {
+    const std::size_t count = SampleCount(settings);
+    const float wallCos = memory.wallLatched ? cache.cosWallLatched : cache.cosWall;
+
+    std::array<ZELK_ValidatedSample, MaxSamples> kept;
+    int best = -1;
+    bool wall = false;
+    for (std::size_t i = 0; i < count; ++i) {
+        if (glm::dot(validated[i].normal, frame.axis) < wallCos) {
+            wall = true;
+        } else if (validated[i].valid) {
+            kept[i] = validated[i];
+            if (best < 0 || kept[i].compression > kept[best].compression) best = int(i);
+        }
+    }
+
+    // The single ray steps in where no sample holds, or where the middle one began inside the ground.
+    bool useFallback = false;
+    float pressed = best < 0 ? 0 : kept[best].compression;
+    if (fallback.valid && (best < 0 || fallback.centreOverlap)) {
+        const float cosine = glm::dot(frame.axis, fallback.normal);
+        if (cosine > 0 && cosine >= wallCos) {
+            // How far the ground reaches above the lowest point of the fully compressed wheel.
+            const float reach = cache.startMargin + settings.radius + (1 / cosine - 1) * SphereRadius(settings) - fallback.distance;
+            const float over = Finite(reach) ? reach : 0;
+            useFallback = best < 0 || (over > 0 && over >= cache.startMargin);
+            if (useFallback) pressed = cache.travel + std::max(0.0f, over);
+        } else {
+            wall = true;
+        }
+    }
+    if (best < 0 && !useFallback) return NoContact(frame, cache.travel, wall, memory);
+
+    ZELK_ContactResult contact;
+    contact.grounded = true;
+    contact.compression = std::min(pressed, cache.travel);
+    contact.bottomed = pressed >= cache.travel;
+    contact.overtravel = pressed - contact.compression;
+    contact.winningSample = useFallback ? -1 : best;
+    contact.point = useFallback ? fallback.point : hits[best].point;
+    contact.hub = frame.anchor + frame.axis * (contact.compression - cache.travel);
+
+    contact.rawNormal = useFallback ? fallback.normal : BlendNormals(settings, std::span(kept).first(count), count / 2, best);
+    contact.normal = Smooth(settings, memory, contact.rawNormal, deltaTime);
+    contact.frictionNormal = ClampIntoCone(contact.normal, frame.axis, glm::radians(settings.maxDrivableSlopeDeg));
+    contact.cosTheta = glm::dot(contact.normal, frame.axis);
+    FindTireAxes(frame, contact);
+
+    memory = {.filteredNormal = contact.normal, .wasGrounded = true, .wallLatched = false};
+    return contact;
+}

@@ -1,0 +1,122 @@
+// The tyre's curve keeps what its author asked for, and its slip follows the road at every speed.
+#include "wheels/ZELK_Tire.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+#include "wheels/ZELK_TireRelaxation.h"
+#include "wheels/ZELK_WheelAlignment.h"
+#include "wheels/ZELK_WheelConversion.h"
+
+namespace {
+
+const float kNan = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
+
+const ZELK_TireParams kRoadTire = ZELK_Tire::Bake(ZELK_TireAuthoring::RoadCar());
+
+}
+
+TEST(Tire, CurveHasItsPeakAndItsSlideWhereAuthored) {
+    for (const float slide : {0.25f, 0.55f, 0.89f, 0.99f})
+        for (const float sharpness : {0.0f, 0.6f, 0.95f})
+            for (const float peakSlip : {0.02f, 0.158f, 0.6f}) {
+                SCOPED_TRACE(testing::Message() << "slide " << slide << ", sharpness " << sharpness << ", peak " << peakSlip);
+                const ZELK_TireAxis axis = ZELK_Tire::BakeAxis(1, peakSlip, slide, sharpness);
+                EXPECT_NEAR(ZELK_Tire::Curve(peakSlip, axis), 1, 1e-6f);
+                EXPECT_NEAR(ZELK_Tire::CurveSlope(peakSlip, axis) * peakSlip, 0, 1e-4f);
+                EXPECT_NEAR(ZELK_Tire::Curve(1e6f, axis), slide, 1e-3f);
+                EXPECT_NEAR(ZELK_Tire::CurveSlope(0, axis), axis.B * axis.C, axis.B * 1e-5f);
+
+                for (float slip = -3; slip < 3; slip += 0.013f) {
+                    const double x = double(axis.B) * slip;
+                    EXPECT_NEAR(ZELK_Tire::Curve(slip, axis), std::sin(axis.C * std::atan(x - axis.E * (x - std::atan(x)))), 2e-6);
+                }
+            }
+}
+
+TEST(Tire, ForceStaysWithinTheEllipseAndItsSlopeIsTrue) {
+    constexpr float kLoad = 4000, kStep = 1e-3f;
+    for (float kappa = -0.5f; kappa < 0.5f; kappa += 0.043f)
+        for (float alpha = -0.5f; alpha < 0.5f; alpha += 0.051f) {
+            const auto at = [&](float slip) { return ZELK_Tire::Evaluate(kRoadTire, slip, alpha, kLoad, kLoad, 0.8f, 1); };
+            const ZELK_TireForce force = at(kappa);
+            EXPECT_LE(std::hypot(force.longitudinal / (kLoad * 1.05f * 0.8f), force.lateral / (kLoad * 0.95f)), 1.0001f);
+            const float slope = (at(kappa + kStep).longitudinal - at(kappa - kStep).longitudinal) / (2 * kStep);
+            EXPECT_NEAR(force.longitudinalSlope, slope, 20 + std::abs(slope) * 0.01f) << kappa << ' ' << alpha;
+        }
+
+    EXPECT_EQ(ZELK_Tire::Evaluate(kRoadTire, 0.1f, 0.1f, 0, kLoad, 1, 1).longitudinal, 0);
+    EXPECT_EQ(ZELK_Tire::Evaluate(kRoadTire, 0.1f, 0, kLoad, kLoad, 1, 1).lateral, 0);
+    EXPECT_FLOAT_EQ(ZELK_Tire::LoadFactor(2 * kLoad, kLoad, 0.25f), 0.8f);
+}
+
+TEST(Tire, BakesWhateverIsStored) {
+    EXPECT_NEAR(kRoadTire.longitudinal.C, 1.6293f, 1e-4f);
+    EXPECT_NEAR(kRoadTire.lateral.C, 1.3014f, 1e-4f);
+
+    ZELK_TireAuthoring wild{.peakGripLateral = kNan, .peakSlipRatio = -1, .peakSlipAngleDeg = 0, .slideGripLongitudinal = 7,
+                            .sharpnessLongitudinal = kInfinity, .relaxationLengthLateral = 0};
+    const ZELK_TireParams tire = ZELK_Tire::Bake(wild);
+    EXPECT_FLOAT_EQ(tire.lateral.peakGrip, 0.95f);
+    EXPECT_FLOAT_EQ(tire.lateral.peakSlip, std::tan(0.1f * 0.017453292f));
+    EXPECT_FLOAT_EQ(tire.sigmaLateral, 0.02f);
+    EXPECT_TRUE(std::isfinite(tire.longitudinal.B));
+}
+
+TEST(Tire, SlipFollowsTheRoadTheSameForEveryStepLength) {
+    // 0.5 m of tyre, 10 m/s, 1 m/s sideways: after a long way the slip is 0.1; a standing tyre just gathers the way.
+    for (const int steps : {1, 7, 100}) {
+        float rolling = 0, standing = 0;
+        for (int i = 0; i < steps; ++i) {
+            const float h = 0.05f / float(steps);
+            rolling = ZELK_TireRelaxation::Step(rolling, ZELK_TireRelaxation::Coefficients(10, h, 0.5f), h, 0.5f, 1);
+            standing = ZELK_TireRelaxation::Step(standing, ZELK_TireRelaxation::Coefficients(0, h, 0.5f), h, 0.5f, 1);
+        }
+        EXPECT_NEAR(rolling, 0.1f * (1 - std::exp(-1.0f)), 1e-5f) << steps;
+        EXPECT_NEAR(standing, 0.1f, 1e-5f) << steps;
+    }
+    EXPECT_EQ(ZELK_TireRelaxation::ClampState(kNan), 0);
+    EXPECT_EQ(ZELK_TireRelaxation::Coefficients(kInfinity, 0.02f, 0.5f).decay, 0);
+}
+
+TEST(WheelConversion, MakesARoadTireOfTheUsualCurves) {
+    const ZELK_LegacyWheelData usual{.radius = 0.35f, .suspensionDistance = 0.2f, .targetPosition = 0.6f, .wheelMass = 20,
+                                     .curves = {0.4f, 1, 0.8f, 0.5f, 0.35f, 1, 0.5f, 0.75f}};
+    ZELK_ConversionFlags flags{};
+    ZELK_WheelData data = ZELK_WheelConversion::FromLegacy(usual, flags);
+    EXPECT_EQ(flags, ZELK_ConversionFlags::PeakSlipRelative | ZELK_ConversionFlags::SharpnessRelative);
+    EXPECT_FLOAT_EQ(data.tire.peakGripLongitudinal, 0.98f);
+    EXPECT_FLOAT_EQ(data.tire.peakSlipRatio, 0.21f);
+    EXPECT_FLOAT_EQ(data.tire.slideGripLongitudinal, 0.5f);
+    EXPECT_FLOAT_EQ(data.tire.sharpnessLongitudinal, 0.95f);
+    EXPECT_FLOAT_EQ(data.tire.peakGripLateral, 0.69f);
+    EXPECT_FLOAT_EQ(data.tire.peakSlipAngleDeg, 12.6f);
+    EXPECT_NEAR(data.tire.sharpnessLateral, 0.657f, 1e-3f);
+    EXPECT_FLOAT_EQ(data.tire.loadSensitivity, 0.25f);
+
+    // What was edited by hand stays, unless the curve of its axis changes.
+    data.tire.peakGripLongitudinal = 1.3f;
+    ZELK_TireSource curves = usual.curves;
+    EXPECT_FALSE(ZELK_WheelConversion::SyncTire(data, curves));
+    curves.sideAsymptoteValue = 0.5f;
+    EXPECT_TRUE(ZELK_WheelConversion::SyncTire(data, curves));
+    EXPECT_FLOAT_EQ(data.tire.peakGripLongitudinal, 1.3f);
+    EXPECT_FLOAT_EQ(data.tire.slideGripLateral, 0.5f);
+
+    data.bumpStopZone = 0.05f;
+    data.sprungMassOverride = kInfinity;
+    const ZELK_ConvertedWheel wheel = ZELK_WheelConversion::Convert(usual, data, 300);
+    EXPECT_TRUE(Has(wheel.flags, ZELK_ConversionFlags::BumpStopClamped));
+    EXPECT_EQ(wheel.suspension.sprungMass, 300);
+    EXPECT_FLOAT_EQ(wheel.inertia, 0.5f * 20 * 0.35f * 0.35f);
+
+    curves.fwdExtremumValue = 0;
+    curves.sideExtremumSlip = 1.2f;
+    const ZELK_TireAuthoring broken = ZELK_WheelConversion::ConvertTire(curves, flags);
+    EXPECT_EQ(broken.peakGripLongitudinal, 0);
+    EXPECT_FLOAT_EQ(broken.slideGripLongitudinal, ZELK_TireAuthoring::RoadCar().slideGripLongitudinal);
+    EXPECT_FLOAT_EQ(broken.peakSlipAngleDeg, 25.2f);
+    EXPECT_TRUE(Has(flags, ZELK_ConversionFlags::InvalidCurve) && Has(flags, ZELK_ConversionFlags::PeakSlipClamped));
+}
