@@ -1,0 +1,94 @@
+#include "engine/core/Files.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <system_error>
+
+namespace engine {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using File = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
+
+[[noreturn]] void Fail(const char* what, const fs::path& file) {
+    throw fs::filesystem_error(what, file, std::error_code(errno, std::generic_category()));
+}
+
+struct TemporaryFolder {
+    fs::path path;
+
+    TemporaryFolder() {
+        std::string name = fs::temp_directory_path() / "data-XXXXXX";
+        if (!mkdtemp(name.data())) Fail("Cannot make a folder", name);
+        path = name;
+    }
+    ~TemporaryFolder() {
+        std::error_code ignored;
+        fs::remove_all(path, ignored);
+    }
+};
+
+fs::path dataFolder;
+
+}
+
+const fs::path& Files::DataFolder() {
+    if (dataFolder.empty()) {
+        static const TemporaryFolder temporary;
+        dataFolder = temporary.path;
+    }
+    return dataFolder;
+}
+
+void Files::SetDataFolder(fs::path folder) {
+    fs::create_directories(folder);
+    dataFolder = fs::canonical(folder);
+}
+
+std::string Files::ReadText(const fs::path& path) {
+    const File file(std::fopen(path.c_str(), "rb"), std::fclose);
+    if (!file) Fail("Cannot read", path);
+
+    std::string text;
+    char part[1 << 16];
+    while (const std::size_t count = std::fread(part, 1, sizeof part, file.get())) text.append(part, count);
+    if (std::ferror(file.get())) Fail("Cannot read", path);
+    return text;
+}
+
+void Files::WriteText(const fs::path& path, std::string_view text) {
+    if (path.has_parent_path()) fs::create_directories(path.parent_path());
+
+    fs::path unfinished = path;
+    unfinished += ".new";
+    File file(std::fopen(unfinished.c_str(), "wb"), std::fclose);
+    if (!file) Fail("Cannot write", path);
+
+    // On the disk before it takes the old one's place, or a power cut could leave neither.
+    const bool written = std::fwrite(text.data(), 1, text.size(), file.get()) == text.size() && std::fflush(file.get()) == 0 &&
+                         fsync(fileno(file.get())) == 0;
+    if (!written || std::rename(unfinished.c_str(), path.c_str()) != 0) {
+        const int reason = errno;
+        std::remove(unfinished.c_str());
+        errno = reason;
+        Fail("Cannot write", path);
+    }
+}
+
+std::string Files::SafeName(std::string_view text) {
+    if (text == "." || text == "..") return std::string(text.size(), '_');      // they would name a folder
+    std::string name(text);
+    for (char& c : name)
+        if (ForbiddenInNames().find(c) != std::string_view::npos) c = '_';
+    return name;
+}
+
+std::string_view Files::ForbiddenInNames() { return {"/\0", 2}; }
+
+}
