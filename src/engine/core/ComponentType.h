@@ -64,6 +64,7 @@ struct ComponentType {
     void (*copy)(void* memory, const Component& source);
 
     static std::uint32_t NextNumber();
+    std::uint64_t Rank(std::uint64_t joined) const { return std::uint64_t(order + (1 << 15)) << 48 | joined; }
 };
 
 template <class T> const ComponentType& ComponentTypeOf() {
