@@ -19,7 +19,7 @@ TreeCopy::TreeCopy(const SceneObject& source) : outer(std::exchange(current, thi
 TreeCopy::~TreeCopy() { Finish(); }
 
 void TreeCopy::Finish() {
-    for (const Entry& entry : entries) Identity::places[entry.source->identity.place].link = 0;
+    for (const Entry& entry : entries) Identity::places[entry.source->Id().place].link = 0;
     entries.clear();
     current = outer;
 }
@@ -62,7 +62,7 @@ SceneObject& TreeCopy::CopyObjects(const SceneObject& source, SceneObject* paren
 
 void TreeCopy::Enter(const Object& source, Identity identity, std::ptrdiff_t offset) {
     entries.push_back({&source, offset, identity});
-    Identity::places[source.identity.place].link = static_cast<std::uint32_t>(entries.size());
+    Identity::places[source.Id().place].link = static_cast<std::uint32_t>(entries.size());
 }
 
 void TreeCopy::MakeComponents() {
@@ -90,10 +90,10 @@ void* TreeCopy::Follow(const void* part, Identity& identity) const {
 }
 
 Object& TreeCopy::CopyOf(const Object& source) const {
-    Identity identity = source.identity;
+    Identity identity = source.Id();
     return *static_cast<Object*>(Follow(&source, identity));
 }
 
-bool TreeCopy::Makes(const Object& copy, const Object& source) const { return Find(source.identity) && &CopyOf(source) == &copy; }
+bool TreeCopy::Makes(const Object& copy, const Object& source) const { return Find(source.Id()) && &CopyOf(source) == &copy; }
 
 }
