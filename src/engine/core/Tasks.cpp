@@ -16,6 +16,9 @@ namespace {
 int chosenProcessorCount = 0;
 std::atomic<int> unfinished = 0;
 
+int RealProcessorCount() { return std::max(1, static_cast<int>(std::thread::hardware_concurrency())); }
+int OtherProcessors() { return std::max(1, RealProcessorCount() - 1); }
+
 struct Unfinished {
     Unfinished() { ++unfinished; }
     Unfinished(const Unfinished&) : Unfinished() {}
@@ -37,11 +40,11 @@ struct TaskGate::Arena : tbb::task_arena {
     using task_arena::task_arena;
 };
 
-// No slot is kept for the calling thread: it never works here.
-TaskGate::TaskGate(int limit) : arena(std::make_shared<Arena>(limit, 0)) {}
+// The calling thread never works here: no slot is kept for it, and all other processors can be had.
+TaskGate::TaskGate(int limit) : arena(std::make_shared<Arena>(std::min(limit, OtherProcessors()), 0)) {}
 
 TaskGate& Tasks::Anywhere() {
-    static TaskGate gate(tbb::task_arena::automatic);
+    static TaskGate gate(OtherProcessors());
     return gate;
 }
 
@@ -63,8 +66,8 @@ void Tasks::RunParts(int count, int batch, void (*part)(void* context, int first
 
 int Tasks::ProcessorCount() {
     if (chosenProcessorCount > 0) return chosenProcessorCount;
-    if (Time::Simulated()) return 4;            // the same on every machine
-    return std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+    if (Time::Simulated()) return 4;        // the same on every machine
+    return RealProcessorCount();
 }
 
 void Tasks::SetProcessorCount(int count) { chosenProcessorCount = count; }
