@@ -47,12 +47,12 @@ void Mesh::SetTangents(std::span<const Vector4> values) {
 
 void Mesh::SetUvs(std::span<const Vector2> values) {
     Assign(uvs, values);
-    ++vertexVersion;
+    ++extraVersion;
 }
 
 void Mesh::SetColors(std::span<const Color> values) {
     Assign(colors, values);
-    ++vertexVersion;
+    ++extraVersion;
 }
 
 int Mesh::SubmeshCount() const { return static_cast<int>(triangles.size()); }
@@ -81,6 +81,7 @@ void Mesh::Clear() {
     bindPoses.clear();
     bounds = {};
     ++vertexVersion;
+    ++extraVersion;
     ++triangleVersion;
 }
 

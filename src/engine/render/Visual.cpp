@@ -2,15 +2,6 @@
 
 namespace engine {
 
-namespace {
-
-std::vector<Visual*>& ShownVisuals() {
-    static std::vector<Visual*> visuals;
-    return visuals;
-}
-
-}
-
 Material* Visual::OwnMaterial(int slot) {
     if (slot < 0 || slot >= static_cast<int>(materials.size()) || !materials[slot]) return nullptr;
     if (static_cast<int>(ownMaterials->size()) <= slot) ownMaterials->resize(slot + 1);
@@ -24,20 +15,6 @@ Matrix4 Visual::BoundsToWorld() const { return Host().LocalToWorld(); }
 Bounds Visual::WorldBounds() const {
     const Bounds local = LocalBounds();
     return Bounds(local.Center(), local.Half()).Transformed(BoundsToWorld());   // an empty box gets its place this way
-}
-
-std::span<Visual* const> Visual::Shown() { return ShownVisuals(); }
-
-void Visual::OnEnable() {
-    *place = ShownVisuals().size();
-    ShownVisuals().push_back(this);
-}
-
-void Visual::OnDisable() {
-    std::vector<Visual*>& visuals = ShownVisuals();
-    visuals[*place] = visuals.back();
-    *visuals[*place]->place = *place;
-    visuals.pop_back();
 }
 
 }

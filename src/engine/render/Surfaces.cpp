@@ -1,0 +1,113 @@
+#include "engine/render/Surfaces.h"
+
+namespace engine {
+
+Shader Surfaces::Plain() {
+    return {.name = "Plain",
+            .properties = {{"_BaseColor", Color{0.8f, 0.8f, 0.8f, 1}}, {"_Roughness", Color{0.6f}}, {"_Metal", Color{0}}},
+            .surface = R"(
+    surface.color = _BaseColor.rgb * vertexColor.rgb;
+    surface.roughness = _Roughness.x;
+    surface.metal = _Metal.x;
+)"};
+}
+
+Shader Surfaces::Paint() {
+    return {.name = "Paint",
+            .properties = {{"_BaseColor", Color{0.8f, 0.1f, 0.08f, 1}}, {"_RimColor", Color{0}}, {"_EmissionColor", Color{0}}, {"_EMISSION", Color{0}}},
+            .surface = R"(
+    float facing = max(dot(surface.normal, toEye), 0.0);
+    surface.color = mix(_BaseColor.rgb, _RimColor.rgb, _RimColor.a * pow(1.0 - facing, 3.0));
+
+    // Each flake of half a millimetre is tilted its own way. They melt together where they are smaller than a pixel.
+    float seen = clamp(1.5 - length(fwidth(objectPosition)) * 1500.0, 0.0, 1.0);
+    vec3 flake = floor(objectPosition * 2000.0);
+    vec3 tilt = vec3(Hash(flake), Hash(flake + 17.0), Hash(flake + 43.0)) - 0.5;
+    surface.normal = normalize(surface.normal + tilt * 0.35 * seen);
+    surface.metal = 0.45;
+    surface.roughness = 0.45;
+    surface.coat = 1.0;
+    surface.glow = _EmissionColor.rgb * _EMISSION.x;
+)"};
+}
+
+Shader Surfaces::Glass() {
+    return {.name = "Glass",
+            .blend = Shader::Blend::Fade,
+            .properties = {{"_BaseColor", Color{0.05f, 0.07f, 0.08f, 0.7f}}},
+            .surface = R"(
+    surface.color = _BaseColor.rgb;
+    surface.alpha = _BaseColor.a;
+    surface.roughness = 0.03;
+)"};
+}
+
+Shader Surfaces::Lens() {
+    return {.name = "Lens",
+            .properties = {{"_BaseColor", Color{0.85f, 0.87f, 0.9f, 1}}, {"_EmissionColor", Color{0}}, {"_EMISSION", Color{0}}},
+            .surface = R"(
+    // Fluted glass before a mirror.
+    float flute = abs(fract(objectPosition.x * 60.0) - 0.5) * 2.0;
+    surface.color = _BaseColor.rgb * (0.75 + 0.25 * flute);
+    surface.metal = 0.6;
+    surface.roughness = 0.25;
+    surface.coat = 1.0;
+    surface.glow = _EmissionColor.rgb * _EMISSION.x;
+)"};
+}
+
+Shader Surfaces::Tyre() {
+    return {.name = "Tyre",
+            .properties = {{"_BaseColor", Color{0.17f, 0.17f, 0.18f, 1}}, {"_Radius", Color{0.32f}}, {"_Width", Color{0.22f}}},
+            .surface = R"(
+    float radius = length(objectPosition.yz), around = atan(objectPosition.y, objectPosition.z) / 6.2831853;
+    float across = objectPosition.x / _Width.x;
+    float tread = smoothstep(0.93, 0.955, radius / _Radius.x);
+
+    // Four grooves run around, and slanted cuts part the blocks between them.
+    float ribs = smoothstep(0.04, 0.10, abs(fract(across * 5.0 + 0.5) - 0.5));
+    float cuts = smoothstep(0.06, 0.14, abs(fract(around * 64.0 + abs(across) * 2.5) - 0.5));
+    float block = mix(1.0, ribs * cuts, tread);
+
+    float rings = 0.5 + 0.5 * cos(radius * 900.0);
+    surface.color = _BaseColor.rgb * mix(0.94 + 0.12 * rings, 0.45 + 0.6 * block, tread);
+    surface.color *= 0.92 + 0.16 * Noise(objectPosition * 70.0);
+    surface.roughness = mix(0.62, 0.85, tread);
+)"};
+}
+
+Shader Surfaces::Asphalt() {
+    return {.name = "Asphalt",
+            .properties = {{"_BaseColor", Color{0.40f, 0.40f, 0.41f, 1}}},
+            .surface = R"(
+    // Stones of a centimetre, patches of wear, and seams of the paver. What is smaller than a pixel fades to its mean.
+    float pixel = length(fwidth(position.xz));
+    float near = clamp(1.3 - pixel * 60.0, 0.0, 1.0);
+    vec3 place = vec3(position.x, 0.0, position.z);
+    float wear = Noise(place * 0.35) * 0.6 + Noise(place * 1.7) * 0.4;
+    float grain = 0.5, stone = 0.5;
+    if (near > 0.0) {
+        grain = mix(0.5, Noise(place * 160.0), near);
+        stone = mix(0.5, Noise(place * 75.0 + 9.0), near);
+    }
+    surface.color = _BaseColor.rgb * vertexColor.rgb * (0.80 + 0.16 * wear + 0.30 * (grain - 0.5) + 0.22 * (stone - 0.5) + 0.12);
+    surface.normal = Bumped(surface.normal, (grain * 0.0015 + stone * 0.002) * near);
+    surface.roughness = 0.80 - 0.18 * wear;
+)"};
+}
+
+Shader Surfaces::Grass() {
+    return {.name = "Grass",
+            .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}},
+            .surface = R"(
+    float pixel = length(fwidth(position.xz));
+    vec3 place = vec3(position.x, 0.0, position.z);
+    float meadow = Noise(place * 0.08) * 0.6 + Noise(place * 0.5) * 0.4;
+    float blades = mix(0.5, Noise(place * vec3(42.0, 1.0, 21.0)), clamp(1.3 - pixel * 22.0, 0.0, 1.0));
+    surface.color = _BaseColor.rgb * vertexColor.rgb * (0.72 + 0.28 * meadow + 0.45 * (blades - 0.3));
+    surface.color = mix(surface.color, surface.color * vec3(1.25, 1.08, 0.75), meadow * meadow);
+    surface.roughness = 0.95;
+)"};
+}
+
+}
