@@ -66,11 +66,6 @@ Vector3 NearestPoint(const Triangle& triangle, Vector3 point) {
     return best;
 }
 
-SphereSweep::SphereSweep(Vector3 origin, Vector3 direction, float radius, float length)
-    : origin(origin), direction(direction), radius(radius) {
-    nearest.distance = length;
-}
-
 void SphereSweep::AddNear(const Triangle& triangle, float approach, float height, float distance) {
     if (radius > 0 && height < radius) {
         const Vector3 point = NearestPoint(triangle, origin), away = origin - point;
@@ -146,6 +141,8 @@ void SphereSweep::AddEdge(Vector3 start, Vector3 edge, float from, int face, flo
     if (glm::dot(normal, direction) >= 0) return;
     nearest.Improve({distance, 0, axisPoint + normal * thickness, normal, face, true});
 }
+
+void SphereSweep::AddInside() { nearest.Improve({0, radius, origin, -direction, -1, true}); }
 
 void SphereSweep::AddBox(Vector3 half) {
     const Vector3 clamped = glm::clamp(origin, -half, half), away = origin - clamped;

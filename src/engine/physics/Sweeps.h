@@ -39,7 +39,15 @@ struct Touch {
 class SphereSweep {
 public:
     SphereSweep() = default;
-    SphereSweep(Vector3 origin, Vector3 direction, float radius, float length);
+    SphereSweep(Vector3 origin, Vector3 direction, float radius, float length) { Start(origin, direction, radius, length); }
+    void Start(Vector3 newOrigin, Vector3 newDirection, float newRadius, float length) {
+        origin = newOrigin;
+        direction = newDirection;
+        radius = newRadius;
+        nearest = {};
+        nearest.distance = length;
+        openCount = 0;
+    }
 
     // All triangles of a mesh first, then their edges: once a face was met, most edges need no test.
     void Add(const Triangle& triangle) {
@@ -52,6 +60,7 @@ public:
     }
     void FinishEdges();
 
+    void AddInside();                           // it starts inside a solid
     void AddBox(Vector3 half);                  // around the origin
     void AddCapsule(float thickness, float half);           // along y, around the origin; half 0: a sphere
 
