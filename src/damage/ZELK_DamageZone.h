@@ -1,0 +1,3 @@
+#pragma once
+
+enum class ZELK_DamageZone { Front, Rear, Left, Right };

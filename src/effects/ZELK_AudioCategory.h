@@ -1,0 +1,3 @@
+#pragma once
+
+enum class ZELK_AudioCategory { Engine, Tires, Impacts, Other, Exhaust, Turbo, ExhaustFire };

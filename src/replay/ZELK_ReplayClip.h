@@ -1,0 +1,4 @@
+#pragma once
+
+// A recorded drive.
+class ZELK_ReplayClip {};

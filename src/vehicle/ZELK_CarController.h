@@ -1,0 +1,116 @@
+#pragma once
+
+#include "vehicle/ZELK_MainComponent.h"
+#include "vehicle/ZELK_Settings.h"
+
+class ZELK_TrailerController;
+class ZELK_WheelSolver;
+
+// The vehicle, on the root of its tree. In each physics step it hands the driver's wishes to the modules, gathers what they
+// made of them in the step before, and works out the numbers that everybody else reads.
+class ZELK_CarController : public ZELK_MainComponent {
+public:
+    static constexpr int kExecutionOrder = -10;
+
+    bool canControl = true;                     // takes inputs; without, the car holds its brakes as its input module says
+    bool externalControl = false;               // an AI, a script or a replay drives
+    bool neverAutoRegister = false;             // becomes the player's vehicle by request only
+    float impactMinImpulse = 1;                 // N s, smallest blow that counts as an impact
+    float impactCooldown = 0.5f;                // s between two impacts
+
+    bool ineffectiveBehavior = false;           // no preset is ever applied
+    bool useCustomBehavior = false;             // customBehaviorIndex instead of the preset chosen for all
+    int customBehaviorIndex = -1;               // into the settings' behaviorTypes
+
+    // Read-outs of the drivetrain
+
+    float engineRPM = 0, minEngineRPM = 800, maxEngineRPM = 8000;
+    int currentGear = 0;                        // 0: first; reverse has 0, too
+    float currentGearRatio = 1;                 // negative in reverse
+    float lastGearRatio = 1;                    // of the highest gear
+    float differentialRatio = 1;                // mean of the active differentials
+    float speed = 0;                            // km/h, negative backwards
+    float wheelRPM2Speed = 0;                   // km/h of the driven wheels
+    float maximumSpeed = 0;                     // km/h at the red line in the highest gear
+    float tractionWheelRPM2EngineRPM = 0;       // engine speed that the driven wheels ask for; 0 when disengaged
+    float targetWheelSpeedForCurrentGear = 0;   // km/h that the engine speed gives in this gear
+    float producedEngineTorque = 0, producedGearboxTorque = 0, producedDifferentialTorque = 0;      // N m
+    int direction = 1;                          // -1 in reverse gear
+    bool engineStarting = false, engineRunning = false;
+    bool shiftingNow = false, NGearNow = false, reversingNow = false;
+    float steerAngle = 0;                       // degrees of the front axle, positive to the right
+
+    // What the modules applied (_V), and what the driver asks for (_P)
+
+    float fuelInput_V = 0, throttleInput_V = 0, brakeInput_V = 0, steerInput_V = 0, handbrakeInput_V = 0;
+    float clutchInput_V = 0;                    // 1: pressed
+    float gearInput_V = 1;                      // 1 while a gear drives the wheels
+    float nosInput_V = 0;
+    float throttleInput_P = 0, brakeInput_P = 0, handbrakeInput_P = 0, clutchInput_P = 0, nosInput_P = 0;       // 0..1
+    float steerInput_P = 0;                     // -1..1, positive to the right
+
+    bool lowBeamLights = false, highBeamLights = false;
+    bool indicatorsLeftLights = false, indicatorsRightLights = false, indicatorsAllLights = false;
+
+    bool replaySuppressLiveContacts = false;    // collisions are counted and otherwise ignored
+    int replaySuppressedContacts = 0;
+
+    ZELK_WheelSolver* WheelSolver();
+    ZELK_TrailerController* ConnectedTrailer(); // null: none is hitched
+    float physicalSpeed() const { return speed; }
+    float absoluteSpeed() const { return speed < 0 ? -speed : speed; }
+    bool IsGrounded();                          // one axle at least
+    bool IsControllableByPlayer();
+
+    void SetCanControl(bool state) { canControl = state; }
+    void StartEngine();                         // at once, without cranking
+    void KillEngine();
+    void SetEngine(bool state);
+
+    static void SetPendingNeverAutoRegister(bool value) { pendingNeverAutoRegister = value; }   // for the next one enabled
+    static void ResetPendingNeverAutoRegister() { pendingNeverAutoRegister = false; }
+
+    const ZELK_Settings::BehaviorType* GetVehicleBehaviorType();        // null: none
+    void CheckBehavior();                       // applies the preset with the next physics step
+
+    // Plays a contact that was recorded. Bits of filterFlags: 1 damage, 2 sparks.
+    void ApplyRecordedImpact(engine::Vector3 worldPoint, engine::Vector3 worldNormal, engine::Vector3 worldImpulse,
+                             float relativeVelocity, int filterFlags);
+    void OnWheelDeflated();
+    void OnWheelInflated();
+
+    void CheckTorqueChainWiring();              // names each missing link in the log
+
+    // Averages over wheels that take part in the simulation; 0 when there are none
+
+    float GetFinalDriveRatio();
+    float GetFinalDriveRatio(const ZELK_Axle* axle);
+    float GetAverageWheelSlip(const std::vector<engine::Ref<ZELK_Axle>>& poweredAxles);
+    float GetAverageDrivenWheelEngineRPM(float gearRatioMagnitude);
+    float GetAverageDrivenWheelSpeed();                                                     // km/h
+    float GetAverageDrivenWheelTargetSpeed(float targetEngineRPM, float gearRatioMagnitude);    // km/h
+    float GetAverageDrivenWheelRPMSigned();
+    float GetAverageWheelRadius(const std::vector<engine::Ref<ZELK_Axle>>& poweredAxles);   // m
+    static float GetAverageWheelRadius(const ZELK_Axle* poweredAxle);                       // m
+    float GetAverageWheelRPM(const std::vector<engine::Ref<ZELK_Axle>>& poweredAxles);
+
+    void OnEnable() override;
+    void OnStart() override;
+    void OnPhysicsStep() override;
+    void OnDisable() override;
+    void OnCollisionBegin(const engine::Collision& collision) override;
+    void OnCollisionStay(const engine::Collision& collision) override;
+    void OnCollisionEnd(const engine::Collision& collision) override;
+
+private:
+    friend 
+    void PlayerInputs();
+    void VehicleInputs();
+    void Drivetrain();
+    engine::Routine ApplyBehavior();
+
+    inline static bool pendingNeverAutoRegister = false;
+
+    ZELK_ModuleSlot<ZELK_WheelSolver> _wheelSolver;
+    double _lastImpactTime = -999;              // s
+};
