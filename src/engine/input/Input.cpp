@@ -232,11 +232,10 @@ void Input::Disconnect(InputDevice& device) {
 
 // Nothing of an earlier run may reach the next one.
 void Input::Reset() {
-    devices.clear();
+    while (!devices.empty()) Disconnect(*devices.back());
     removed.clear();
     events.clear();
     InputDevice::waiting.clear();
-    InputActions::FindControls();
 }
 
 }
