@@ -53,7 +53,8 @@ std::optional<std::string> TextOf(const nlohmann::json& entry, const char* membe
 std::vector<Override> ParseOverrides(std::string_view text) {
     try {
         std::vector<Override> overrides;
-        for (const nlohmann::json& entry : nlohmann::json::parse(text).at("bindings"))
+        const auto parsed = nlohmann::json::parse(text);
+        for (const nlohmann::json& entry : parsed.at("bindings").get_ref<const nlohmann::json::array_t&>())
             overrides.push_back({GuidDigits(entry.at("id").get<std::string>()), TextOf(entry, "path"), TextOf(entry, "interactions"), TextOf(entry, "processors")});
         return overrides;
     } catch (const nlohmann::json::exception& error) {
