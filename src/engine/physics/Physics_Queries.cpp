@@ -14,7 +14,8 @@ constexpr float kSightEnd = 0.001f;                 // m: a sight line to a poin
 constexpr int kRunLength = 16;                      // casts that search together
 constexpr float kRunSize = 2;                       // m, of the box around them
 
-bool Asked(const ColliderState& state, LayerMask layers) {
+bool Asked(const ColliderState& state, LayerMask layers, const RigidBody* ignored = nullptr) {
+    if (ignored && state.body && &state.body->body == ignored) return false;
     return !state.collider.trigger && layers >> state.collider.Host().layer & 1;
 }
 
@@ -70,7 +71,7 @@ void CastTogether(std::span<const SphereCast> casts, std::span<const Box> paths,
         std::array<int, kRunLength> asking;
         int count = 0;
         for (int i = 0; i < static_cast<int>(casts.size()); ++i)
-            if (Asked(state, casts[i].layers) && paths[i].Touches(box)) asking[count++] = i;
+            if (Asked(state, casts[i].layers, casts[i].ignored) && paths[i].Touches(box)) asking[count++] = i;
         if (count == 0) return;
 
         for (int k = 0; k < count; ++k) {
@@ -96,7 +97,7 @@ void CastTogether(std::span<const SphereCast> casts, std::span<const Box> paths,
 void CastAlone(const SphereCast& cast, Hit& best) {
     SphereSweep sweep;
     PhysicsWorld::Get().EachAlong(cast.origin, cast.direction, Vector3(cast.radius), cast.length, [&](const ColliderState& state) {
-        if (!Asked(state, cast.layers)) return;
+        if (!Asked(state, cast.layers, cast.ignored)) return;
         Start(sweep, state.pose, cast, best ? best.distance : cast.length);
         state.shape.Sweep(sweep);
         KeepNearer(best, state, sweep.nearest);
@@ -129,7 +130,7 @@ int Physics::SphereCastAll(const SphereCast& cast, std::span<Hit> hits) {
     int count = 0;
     SphereSweep sweep;
     PhysicsWorld::Get().EachAlong(cast.origin, cast.direction, Vector3(cast.radius), cast.length, [&](const ColliderState& state) {
-        if (!Asked(state, cast.layers)) return;
+        if (!Asked(state, cast.layers, cast.ignored)) return;
         Start(sweep, state.pose, cast, cast.length);
         state.shape.Sweep(sweep);
         if (sweep.nearest.found) Insert(hits, count, ToHit(state, sweep.nearest), Nearer);
@@ -151,7 +152,7 @@ int Physics::BoxCastAll(const BoxCast& cast, std::span<Hit> hits) {
     int count = 0;
     const Vector3 extent = BoxSweep{cast.center, cast.rotation, cast.half}.Extent();
     PhysicsWorld::Get().EachAlong(cast.center, cast.direction, extent, cast.length, [&](const ColliderState& state) {
-        if (!Asked(state, cast.layers)) return;
+        if (!Asked(state, cast.layers, cast.ignored)) return;
         const Pose& frame = state.pose;
         BoxSweep sweep{frame.ToLocal(cast.center), glm::conjugate(frame.rotation) * cast.rotation, cast.half, frame.DirectionToLocal(cast.direction), cast.length};
         state.shape.Sweep(sweep);

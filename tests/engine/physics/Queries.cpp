@@ -26,3 +26,15 @@ TEST(Queries, SphereFindsTheNearestColliderAndSeesWrittenPoses) {
     EXPECT_NEAR(hits[0].distance, 2.9f, 1e-5f);
     EXPECT_NEAR(hits[1].distance, 1.9f, 1e-5f);
 }
+
+TEST(Queries, CastsPassThroughTheIgnoredBody) {
+    PhysicsLoop loop;
+    AddBox("Ground", {0, -0.5f, 0}, {100, 1, 100});
+    const RigidBody& crate = AddBody("Crate", {0, 0.5f, 0}, Vector3(1), 20);
+    Physics::Synchronize();
+    std::array<Hit, 2> hits;
+    const SphereCast sphere{.origin = {0, 3, 0}, .direction = -kUp, .radius = 0.1f, .length = 5, .ignored = &crate};
+    Physics::SphereCastBatch({&sphere, 1}, hits);
+    EXPECT_NEAR(hits[0].distance, 2.9f, 1e-5f);
+    EXPECT_EQ(Physics::BoxCastAll({.center = {0, 3, 0}, .half = Vector3(0.1f), .direction = -kUp, .length = 5, .ignored = &crate}, hits), 1);
+}
