@@ -16,39 +16,6 @@ constexpr float kMaxSharpness = 0.95f;
 constexpr float kMinRelaxationLength = 0.02f;           // m
 constexpr float kMaxLoadSensitivity = 0.35f, kMaxTreadDampingRatio = 1.4f, kMaxBreakawayResistance = 0.3f;
 
-constexpr float kPi = std::numbers::pi_v<float>;
-
-// The curves are evaluated thousands of times per car and second, and must give the same bits on every device: so no library
-// functions here. Both are good to the last digits of a float.
-float Atan(float x) {
-    const float size = std::abs(x);
-    const bool steep = size > 2.4142136f, middle = size > 0.41421357f;      // tan of 67.5 and 22.5 degrees
-    const float t = (steep ? -1 : middle ? size - 1 : size) / (steep ? size : middle ? size + 1 : 1);
-    const float z = t * t;
-    const float rest = (((0.0805374449538f * z - 0.138776856032f) * z + 0.199777106478f) * z - 0.333329491539f) * z * t + t;
-    return std::copysign((steep ? kPi / 2 : middle ? kPi / 4 : 0) + rest, x);
-}
-
-// For -pi..pi.
-float Sin(float x) {
-    const float size = std::abs(x), folded = std::min(size, kPi - size), z = folded * folded;
-    const float series = ((0.00000260831598f * z - 0.00019810690719f) * z + 0.00833307858556f) * z - 0.16666659712791f;
-    return std::copysign(series * z * folded + folded, x);
-}
-
-struct CurvePoint {
-    float value, slope;
-};
-
-// sin(C atan(x - E (x - atan x))) with x = B slip, and its derivative
-CurvePoint CurveWithSlope(float slip, const ZELK_TireAxis& axis) {
-    const float x = axis.B * slip;
-    const float a = x - axis.E * (x - Atan(x));
-    const float angle = axis.C * Atan(a);
-    const float cosine = Sin(kPi / 2 - std::abs(angle));
-    return {Sin(angle), axis.B * (1 - axis.E * x * x / (x * x + 1)) * axis.C * cosine / (a * a + 1)};
-}
-
 float Finite(float value, float fallback) { return engine::Finite(value) ? value : fallback; }
 
 }
@@ -97,58 +64,7 @@ ZELK_TireAxis ZELK_Tire::BakeAxis(float peakGrip, double peakSlip, float slideGr
     return {.peakGrip = std::max(0.0f, peakGrip), .peakSlip = float(slip), .B = float(x / slip), .C = float(C), .E = float(E)};
 }
 
-float ZELK_Tire::Curve(float slip, const ZELK_TireAxis& axis) {
-    const float x = axis.B * slip;
-    return Sin(axis.C * Atan(x - axis.E * (x - Atan(x))));
-}
-
-float ZELK_Tire::CurveSlope(float slip, const ZELK_TireAxis& axis) { return CurveWithSlope(slip, axis).slope; }
-
 float ZELK_Tire::LoadFactor(float load, float referenceLoad, float loadSensitivity) {
     if (!(referenceLoad > 0) || !(loadSensitivity > 0)) return 1;
     return 1 / ((std::max(0.0f, load) / referenceLoad - 1) * loadSensitivity + 1);
-}
-
-// Both slips are measured in units of their peaks; the length of that pair goes through the curves, its direction shares out the force.
-template <bool WithSlope>
-static ZELK_TireForce CombinedForce(const ZELK_TireParams& tire, float slipRatio, float slipLateral, float limitX, float limitY) {
-    const ZELK_TireAxis &x = tire.longitudinal, &y = tire.lateral;
-    const float kappa = slipRatio / x.peakSlip, alpha = slipLateral / y.peakSlip;
-    const float rho = std::sqrt(kappa * kappa + alpha * alpha);
-    ZELK_TireForce force{.normalizedSlip = rho};
-
-    if (alpha == 0) {
-        const CurvePoint curve = CurveWithSlope(slipRatio, x);
-        force.longitudinal = limitX * curve.value;
-        if (WithSlope) force.longitudinalSlope = limitX * curve.slope;
-    } else if (rho < 0.0001f) {
-        if (WithSlope) force.longitudinalSlope = limitX * x.B * x.C;
-    } else {
-        const float toX = kappa / rho, toY = alpha / rho;
-        if (WithSlope) {
-            const CurvePoint curve = CurveWithSlope(rho * x.peakSlip, x);
-            force.longitudinal = limitX * toX * curve.value;
-            force.longitudinalSlope = limitX * (toY * toY / rho * curve.value / x.peakSlip + toX * toX * curve.slope);
-        } else {
-            force.longitudinal = limitX * toX * ZELK_Tire::Curve(rho * x.peakSlip, x);
-        }
-        force.lateral = limitY * toY * ZELK_Tire::Curve(rho * y.peakSlip, y);
-    }
-    return force;
-}
-
-ZELK_TireForce ZELK_Tire::Evaluate(const ZELK_TireParams& tire, float slipRatio, float slipLateral, float load, float referenceLoad,
-                                   float muScaleLongitudinal, float muScaleLateral) {
-    if (!(load > 0)) return {};
-    const float grip = load * LoadFactor(load, referenceLoad, tire.loadSensitivity);
-    return EvaluateWithin(tire, slipRatio, slipLateral, grip * tire.longitudinal.peakGrip * std::max(0.0f, muScaleLongitudinal),
-                          grip * tire.lateral.peakGrip * std::max(0.0f, muScaleLateral));
-}
-
-ZELK_TireForce ZELK_Tire::EvaluateWithin(const ZELK_TireParams& tire, float slipRatio, float slipLateral, float limitX, float limitY) {
-    return CombinedForce<true>(tire, slipRatio, slipLateral, limitX, limitY);
-}
-
-ZELK_TireForce ZELK_Tire::EvaluateForcesWithin(const ZELK_TireParams& tire, float slipRatio, float slipLateral, float limitX, float limitY) {
-    return CombinedForce<false>(tire, slipRatio, slipLateral, limitX, limitY);
 }

@@ -2,21 +2,26 @@
 
 // A tyre's slip follows the motion of its hub with a lag of some length of rolling. Exact over a step of any length.
 
+#include "engine/math/Lanes.h"
+
 namespace ZELK_TireRelaxation {
 
-// Over the step the stored slip keeps the share "decay", and takes up slip speed with the weight "phi".
+// Over a step the stored slip keeps the share "decay", and takes up "gain" for each m/s of slip speed.
 struct Lag {
-    float decay = 1, phi = 1;
+    float decay = 1, gain = 0;
 };
 Lag Coefficients(float speed, float step, float sigma);
-float Gain(float step, float sigma, float phi);         // slip per m/s of slip speed
-float ClampState(float slip);                           // -4..4, NaN becomes 0
-float Step(float slip, Lag lag, float step, float sigma, float slipVelocity);
-float Bleed(float slip, float step);                    // in the air
+
+float Bleed(float slip, float step);                    // what is left of it after a step in the air
+float TreadDampingFade(float sigma, float stiffness, float mass);       // share of the tread damping that is lost per m/s
+
+// A slip never leaves -4..4; NaN becomes 0.
+template <class Real> Real ClampState(Real slip) { return engine::Clamp(engine::Select(slip == slip, slip, Real{}), engine::All<Real>(-4), engine::All<Real>(4)); }
 
 // At walking pace the stored slip stays within the straight part of the tyre's curve, or the slip of the hub.
-float LimitStoredSlip(float slip, float speed, float slipVelocity, float B, float C);
-
-float TreadDampingRatio(float authoredRatio, float speed, float sigma, float stiffness, float mass);   // fades as the wheel rolls
+template <class Real> Real LimitStoredSlip(Real slip, Real speed, Real slipSpeed, Real linearRange) {
+    const Real limit = engine::Max(linearRange, slipSpeed / engine::AtLeast(speed, 0.1f));
+    return engine::Select(speed < 2.0f, engine::Clamp(slip, -limit, limit), slip);
+}
 
 }

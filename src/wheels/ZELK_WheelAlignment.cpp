@@ -53,9 +53,7 @@ float ZELK_WheelAlignment::ApplyContact(const ZELK_WheelAlignmentInput& input, Z
 
 float ZELK_WheelAlignment::RoadCamber(Vector3 wheelRight, Vector3 normal) { return -std::asin(Clamp(glm::dot(wheelRight, normal), -1, 1)); }
 
-float ZELK_WheelAlignment::CamberSlip(float radians, float stiffness, float speed, const ZELK_TireParams& tire) {
+float ZELK_WheelAlignment::CamberSlip(float radians, float stiffness, const ZELK_TireParams& tire) {
     const float corneringStiffness = ZELK_Tire::SlipStiffness(tire.lateral);
-    if (!(corneringStiffness > 0)) return 0;
-    const float rolling = std::abs(OrZero(speed));      // a standing tyre has no camber thrust
-    return rolling / (rolling + 1) * Clamp(OrZero(stiffness), 0, 5) * std::sin(OrZero(radians)) / corneringStiffness;
+    return corneringStiffness > 0 ? Clamp(OrZero(stiffness), 0, 5) * std::sin(OrZero(radians)) / corneringStiffness : 0;
 }

@@ -29,6 +29,6 @@ float ApplyContact(const ZELK_WheelAlignmentInput& input, ZELK_ContactResult& co
                    float steerRadians, float restCompression, engine::Vector3& wheelForward, engine::Vector3& wheelRight);
 float RoadCamber(engine::Vector3 wheelRight, engine::Vector3 normal);                      // radians, 0: upright on the road
 
-float CamberSlip(float radians, float stiffness, float speed, const ZELK_TireParams& tire);    // camber thrust as lateral slip
+float CamberSlip(float radians, float stiffness, const ZELK_TireParams& tire);     // camber thrust of a rolling tyre, as lateral slip
 
 }

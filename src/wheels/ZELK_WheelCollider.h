@@ -3,6 +3,7 @@
 // A wheel of a vehicle. In each physics step it sums up what drivetrain and aids want of it, the wheel solver moves it, and
 // everybody reads here what came of it.
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -10,19 +11,18 @@
 #include "engine/core/Ref.h"
 #include "engine/math/Vector.h"
 #include "vehicle/ZELK_Component.h"
+#include "vehicle/ZELK_GroundMaterials.h"
 #include "wheels/ZELK_WheelAlignment.h"
 #include "wheels/ZELK_WheelData.h"
 #include "wheels/ZELK_WheelSettings.h"
 
 namespace engine {
-class AudioClip;
 class AudioSource;
 class Collider;
 }
 
 class ZELK_Axle;
-class ZELK_GroundMaterials;
-class ZELK_SkidmarksManager;
+class ZELK_TireDeformation;
 struct ZELK_LegacyWheelData;
 
 // What the solver made of a wheel in its last step.
@@ -180,6 +180,7 @@ public:
     void SetSidewaysFriction(const ZELK_WheelFriction& friction);
     void SetFrictionCurvesForward(float extremumSlip, float extremumValue, float asymptoteSlip, float asymptoteValue);
     void SetFrictionCurvesSideways(float extremumSlip, float extremumValue, float asymptoteSlip, float asymptoteValue);
+    void RefreshWheelSettings();                        // after a direct change of wheelSettings
     ZELK_WheelData EffectiveWheelData() const;          // what the solver uses
     void SetWheelData(const ZELK_WheelData& data);
     static bool IsValidSuspensionValue(float value);    // finite and above 0
@@ -239,11 +240,75 @@ public:
     float publishedPeakGripLongitudinal = 0, publishedPeakGripLateral = 0;      // force / load
     float publishedPeakSlipLateral = 0;                 // tangent of the slip angle
 
-    ZELK_LegacyWheelData ReadLegacyData() const;        // for the solver
+    ZELK_LegacyWheelData ReadLegacyData();        // for the solver
 
-    void Reload();
+    void Reload() override;
     void OnCreate() override;
     void OnStart() override;
     void OnPhysicsStep() override;
     void OnFrame() override;
+
+private:
+    struct FilteredSlip {
+        float value = 0;
+        std::int64_t frame = -1;                        // of the last change
+    };
+
+    // Skidmark and skid sound between steps; -1: none yet
+    struct Skid {
+        int mark = -1, markGround = -1;
+        int pitchGround = -1;
+        float pitchSlip = 0;
+    };
+
+    struct Suspension {
+        float travel = 0, spring = 0, damper = 0;       // m, N/m, N s/m; 0: none yet
+    };
+
+    // The stages of a step
+    void TakeDriveTorque();
+    void TakeBrakeTorque();
+    void FindGroundMaterial();
+    void ScaleFriction();
+    void DrawSkidmark();
+    void HeatTyre();
+    void PlayBump();
+    void PlaySkid();
+    void SteerByDamage();
+    void LeaveGround();
+
+    bool OverTorque(ZELK_CarController& car) const;
+    const ZELK_GroundMaterials::GroundMaterialFrictions* Ground() const;       // none: no surface data
+    int FindPaintedGround(engine::Collider& ground) const;
+    void ModifyFriction();
+    float BodySpeed();                                  // m/s
+    float DynamicSkidPitch(const ZELK_GroundMaterials::GroundMaterialFrictions& ground, float excess);
+    void SilenceSkid();
+    engine::Routine CreateSkidSound();
+
+    void BeginDeflation(float progress);
+    void SetDeflation(float progress);
+    engine::Routine LoseAir(float seconds);
+    void AddDebrisShape(engine::SceneObject& debris) const;
+    ZELK_TireDeformation* FindTireDeformation();
+
+    float Side() const;                                 // -1 left, +1 right
+    float Advance(FilteredSlip& slip, float source) const;
+    engine::Quaternion RotationWithoutSpin() const;
+    void PoseModel();
+    void ValidateSuspension();
+    template <class T> void Set(T& setting, const T& value) {
+        setting = value;
+        RefreshWheelSettings();
+    }
+
+    bool solverLive = true;
+    Suspension lastValid;
+    float filteredRpm = 0;
+    FilteredSlip forwardSlip, sidewaysSlip;
+    float oldForce = 0;                                 // N on the suspension a step ago
+    Skid skid;
+    bool toeErrorApplied = false;
+    engine::Ref<engine::AudioSource> skidAudioSource;
+    std::shared_ptr<ZELK_GroundMaterials> groundMaterials;
 };

@@ -16,10 +16,10 @@ constexpr float kWallReleaseDeg = 5;                    // a wheel at a wall let
 constexpr float kSamePlaneCos = 0.9961947f;             // of 5 degrees
 
 // Only the middle sample may be pressed further than the travel: an outer one would lift the wheel onto what stands beside it.
-ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, const ZELK_ContactSample& sample,
-                              const ZELK_SampleHit& hit, bool centre) {
+ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, const SphereCast& sample,
+                              const Hit& hit, bool centre) {
     ZELK_ValidatedSample result{.normal = frame.axis};
-    if (!hit.hit || !(hit.distance > 0) || !Finite(hit.distance) || !Finite(hit.point) || !Finite(hit.normal)) return result;
+    if (hit.normal == Vector3() || !(hit.distance > 0) || !Finite(hit.distance) || !Finite(hit.point)) return result;
 
     // From the contact to the middle of the sphere: right on edges and corners, too, where the surface has no normal.
     const Vector3 toCentre = sample.origin + sample.direction * hit.distance - hit.point;
@@ -106,12 +106,16 @@ void ZELK_WheelSettingsCache::RefreshContact(const ZELK_ContactSettings& setting
     startMargin = std::max(0.0f, settings.startMargin);
     cosWall = std::cos(glm::radians(settings.wallSlopeDeg));
     cosWallLatched = std::cos(glm::radians(settings.wallSlopeDeg - kWallReleaseDeg));
-}
 
-bool ZELK_WheelSettingsCache::RefreshSprungMassOverride(float value) {
-    const bool changed = sprungMassOverride != value;
-    sprungMassOverride = value;
-    return changed;
+    sampleCount = ZELK_WheelContact::SampleCount(settings);
+    sphereRadius = ZELK_WheelContact::SphereRadius(settings);
+    sweepLength = travel + startMargin + std::max(0.0f, settings.contactMargin);
+    const float arc = std::max(settings.radius, kMinRadius) - sphereRadius;         // so that each sphere touches the tyre from inside
+    const float phiMax = ZELK_WheelContact::PhiMax(settings);
+    for (int i = 0; i < sampleCount; ++i) {
+        const float angle = sampleCount < 2 ? 0 : (2.0f * i / (sampleCount - 1) - 1) * phiMax;
+        fan[i] = Vector2(std::sin(angle), std::cos(angle)) * arc;
+    }
 }
 
 Vector3 ZELK_WheelContact::RotateAbout(Vector3 v, Vector3 axis, float radians) {
@@ -128,7 +132,7 @@ ZELK_ContactFrame ZELK_WheelContact::Frame(Vector3 anchor, Vector3 axis, Vector3
 
 int ZELK_WheelContact::SampleCount(const ZELK_ContactSettings& settings) {
     if (settings.samples <= 0) return 1;
-    return std::min(settings.samples - (settings.samples + 1) % 2, MaxSamples);
+    return std::min(settings.samples - (settings.samples + 1) % 2, ZELK_WheelSettingsCache::MaxSamples);
 }
 
 float ZELK_WheelContact::SphereRadius(const ZELK_ContactSettings& settings) {
@@ -141,27 +145,21 @@ float ZELK_WheelContact::PhiMax(const ZELK_ContactSettings& settings) {
     return std::min(std::acos(Clamp(1 - step / radius, -1, 1)), kMaxFan);
 }
 
-void ZELK_WheelContact::BuildSamples(const ZELK_ContactSettings& settings, const ZELK_ContactFrame& frame,
-                                     std::span<ZELK_ContactSample> samples) {
-    const int count = SampleCount(settings);
-    const float radius = SphereRadius(settings), phiMax = PhiMax(settings);
-    const float arc = std::max(settings.radius, kMinRadius) - radius;       // so that each sphere touches the tyre from inside
-    const float startMargin = std::max(0.0f, settings.startMargin);
-    const float distance = std::max(settings.travel, kMinTravel) + startMargin + std::max(0.0f, settings.contactMargin);
-
-    for (int i = 0; i < count; ++i) {
-        const float angle = count < 2 ? 0 : (2.0f * i / (count - 1) - 1) * phiMax;
-        samples[i] = {.origin = frame.anchor + (frame.forward * std::sin(angle) - frame.axis * std::cos(angle)) * arc + frame.axis * startMargin,
-                      .radius = radius,
+void ZELK_WheelContact::BuildSamples(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, LayerMask layers,
+                                     std::span<SphereCast> samples) {
+    const Vector3 start = frame.anchor + frame.axis * cache.startMargin;
+    for (int i = 0; i < cache.sampleCount; ++i)
+        samples[i] = {.origin = start + frame.forward * cache.fan[i].x - frame.axis * cache.fan[i].y,
                       .direction = -frame.axis,
-                      .distance = distance};
-    }
+                      .radius = cache.sphereRadius,
+                      .length = cache.sweepLength,
+                      .layers = layers};
 }
 
 bool ZELK_WheelContact::ValidateSamples(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame,
-                                        std::span<const ZELK_ContactSample> samples, std::span<const ZELK_SampleHit> hits,
+                                        std::span<const SphereCast> samples, std::span<const Hit> hits,
                                         std::span<ZELK_ValidatedSample> validated) {
-    const int count = SampleCount(settings), centre = count / 2;
+    const int count = cache.sampleCount, centre = count / 2;
     validated[centre] = Validate(cache, frame, samples[centre], hits[centre], true);
     bool any = validated[centre].valid;
 
@@ -184,12 +182,12 @@ bool ZELK_WheelContact::ShareSupportPlane(const ZELK_ContactSettings& settings, 
 
 ZELK_ContactResult ZELK_WheelContact::ResolveValidated(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache,
                                                        const ZELK_ContactFrame& frame, std::span<const ZELK_ValidatedSample> validated,
-                                                       std::span<const ZELK_SampleHit> hits, float deltaTime, ZELK_ContactMemory& memory,
+                                                       std::span<const Hit> hits, float deltaTime, ZELK_ContactMemory& memory,
                                                        const ZELK_FallbackHit& fallback) {
-    const std::size_t count = SampleCount(settings);
+    const std::size_t count = cache.sampleCount;
     const float wallCos = memory.wallLatched ? cache.cosWallLatched : cache.cosWall;
 
-    std::array<ZELK_ValidatedSample, MaxSamples> kept;
+    std::array<ZELK_ValidatedSample, ZELK_WheelSettingsCache::MaxSamples> kept;
     int best = -1;
     bool wall = false;
     for (std::size_t i = 0; i < count; ++i) {
@@ -208,7 +206,7 @@ ZELK_ContactResult ZELK_WheelContact::ResolveValidated(const ZELK_ContactSetting
         const float cosine = glm::dot(frame.axis, fallback.normal);
         if (cosine > 0 && cosine >= wallCos) {
             // How far the ground reaches above the lowest point of the fully compressed wheel.
-            const float reach = cache.startMargin + settings.radius + (1 / cosine - 1) * SphereRadius(settings) - fallback.distance;
+            const float reach = cache.startMargin + settings.radius + (1 / cosine - 1) * cache.sphereRadius - fallback.distance;
             const float over = Finite(reach) ? reach : 0;
             useFallback = best < 0 || (over > 0 && over >= cache.startMargin);
             if (useFallback) pressed = cache.travel + std::max(0.0f, over);

@@ -5,9 +5,11 @@
 //
 // The suspension axis points up. The anchor is the hub at full compression; compression counts from full droop.
 
+#include <array>
 #include <span>
 
 #include "engine/math/Vector.h"
+#include "engine/physics/Physics.h"
 
 struct ZELK_ContactSettings {
     float radius = 0, travel = 0;                       // m
@@ -15,7 +17,7 @@ struct ZELK_ContactSettings {
     float contactPatchWidth = 0.2f;                     // m
     float contactMargin = 0.005f;                       // m within which heights count as equal
     float startMargin = 0.05f;                          // m above the anchor where the sweeps begin
-    int samples = 7;                                    // made odd, 1..9
+    int samples = 7;                                    // 1..9, made odd
     float wallSlopeDeg = 75;                            // steeper is a wall
     float maxDrivableSlopeDeg = 70;                     // the tyre's plane leans no further from the axis
     float offAxisWeight = 0.4f;                         // of the outer samples in the normal
@@ -27,12 +29,15 @@ struct ZELK_ContactSettings {
 
 // Follows from the settings of a wheel.
 struct ZELK_WheelSettingsCache {
+    static constexpr int MaxSamples = 9;
+
     float travel = 0, startMargin = 0;                  // m, in their valid range
     float cosWall = 0, cosWallLatched = 0;
-    float sprungMassOverride = 0;                       // kg, 0: none
+    int sampleCount = 1;
+    float sphereRadius = 0, sweepLength = 0;            // m
+    std::array<engine::Vector2, MaxSamples> fan;        // m ahead of and below the hub, where each sphere begins
 
     void RefreshContact(const ZELK_ContactSettings& settings);
-    bool RefreshSprungMassOverride(float value);        // true: it is another one
 };
 
 // A wheel in the world, all directions of length 1.
@@ -41,19 +46,6 @@ struct ZELK_ContactFrame {
     engine::Vector3 axis;                               // up the suspension
     engine::Vector3 forward;                            // steered, square to the axis
     engine::Vector3 side;                               // to the right
-};
-
-struct ZELK_ContactSample {
-    engine::Vector3 origin;                             // m
-    float radius = 0;                                   // m
-    engine::Vector3 direction;
-    float distance = 0;                                 // m
-};
-
-struct ZELK_SampleHit {
-    bool hit = false;
-    float distance = 0;                                 // m
-    engine::Vector3 point, normal;
 };
 
 // A single ray below a wheel whose fan found no support.
@@ -94,7 +86,6 @@ struct ZELK_ContactResult {
 
 namespace ZELK_WheelContact {
 
-inline constexpr int MaxSamples = 9;
 inline constexpr float CosMin = 0.258819f;              // of 75 degrees, the least that forces are divided by
 
 ZELK_ContactFrame Frame(engine::Vector3 anchor, engine::Vector3 axis, engine::Vector3 forward, float steerRadians);
@@ -102,17 +93,18 @@ ZELK_ContactFrame Frame(engine::Vector3 anchor, engine::Vector3 axis, engine::Ve
 int SampleCount(const ZELK_ContactSettings& settings);
 float SphereRadius(const ZELK_ContactSettings& settings);
 float PhiMax(const ZELK_ContactSettings& settings);                     // radians that the fan spans either way
-void BuildSamples(const ZELK_ContactSettings& settings, const ZELK_ContactFrame& frame, std::span<ZELK_ContactSample> samples);
+void BuildSamples(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, engine::LayerMask layers,
+                  std::span<engine::SphereCast> samples);
 
 // Judges what the samples of one wheel hit. True: at least one of them supports it.
 bool ValidateSamples(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame,
-                     std::span<const ZELK_ContactSample> samples, std::span<const ZELK_SampleHit> hits,
+                     std::span<const engine::SphereCast> samples, std::span<const engine::Hit> hits,
                      std::span<ZELK_ValidatedSample> validated);
 bool ShareSupportPlane(const ZELK_ContactSettings& settings, engine::Vector3 centrePoint, engine::Vector3 centreNormal,
                        engine::Vector3 point, engine::Vector3 normal);
 
 ZELK_ContactResult ResolveValidated(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame,
-                                    std::span<const ZELK_ValidatedSample> validated, std::span<const ZELK_SampleHit> hits, float deltaTime,
+                                    std::span<const ZELK_ValidatedSample> validated, std::span<const engine::Hit> hits, float deltaTime,
                                     ZELK_ContactMemory& memory, const ZELK_FallbackHit& fallback);
 
 engine::Vector3 RotateAbout(engine::Vector3 v, engine::Vector3 axis, float radians);

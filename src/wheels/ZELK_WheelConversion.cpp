@@ -73,10 +73,10 @@ void ConvertLateral(const ZELK_TireSource& curves, ZELK_TireAuthoring& tire, Fla
 
 }
 
-ZELK_WheelData ZELK_WheelConversion::FromLegacy(const ZELK_LegacyWheelData& legacy, Flags& flags) {
+ZELK_WheelData ZELK_WheelConversion::FromLegacy(const ZELK_TireSource& curves, Flags& flags) {
     ZELK_WheelData data;
-    data.tire = ConvertTire(legacy.curves, flags);
-    data.tireSource = legacy.curves;
+    data.tire = ConvertTire(curves, flags);
+    data.tireSource = curves;
     return data;
 }
 
@@ -126,7 +126,7 @@ ZELK_ConvertedWheel ZELK_WheelConversion::Convert(const ZELK_LegacyWheelData& le
 
 ZELK_ConvertedWheel ZELK_WheelConversion::Convert(const ZELK_LegacyWheelData& legacy, float sprungMass) {
     Flags flags{};
-    return Convert(legacy, FromLegacy(legacy, flags), sprungMass);
+    return Convert(legacy, FromLegacy(legacy.curves, flags), sprungMass);
 }
 
 void ZELK_WheelConversion::ScaleLateralRelaxation(ZELK_TireAuthoring& tire, float scale) {

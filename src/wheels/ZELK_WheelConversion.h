@@ -45,7 +45,7 @@ struct ZELK_ConvertedWheel {
 
 namespace ZELK_WheelConversion {
 
-ZELK_WheelData FromLegacy(const ZELK_LegacyWheelData& legacy, ZELK_ConversionFlags& flags);
+ZELK_WheelData FromLegacy(const ZELK_TireSource& curves, ZELK_ConversionFlags& flags);
 ZELK_TireAuthoring ConvertTire(const ZELK_TireSource& curves, ZELK_ConversionFlags& flags);
 
 // Derives the axes anew whose friction curve has changed; edits of the other one stay. False: nothing changed.

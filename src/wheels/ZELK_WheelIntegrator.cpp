@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "engine/math/Scalar.h"
+#include "engine/math/Lanes.h"
 #include "wheels/ZELK_TireRelaxation.h"
 #include "wheels/ZELK_WheelAlignment.h"
 #include "wheels/ZELK_WheelSpin.h"
@@ -18,12 +18,11 @@ constexpr float kSubstepTarget = 0.85f;                 // rad of a wheel's own 
 constexpr float kDesignLoadFactor = 2;                  // a landing wheel carries this much more than at rest
 constexpr float kMinRadius = 0.001f, kMinInertia = 0.001f, kMinMass = 0.001f, kMinSigma = 0.02f;
 constexpr float kBreakawaySpeed = 0.05f, kBreakawayRimSpeed = 0.25f;        // m/s below which a tyre sticks
+constexpr int kLanes = 4;
 
 // The copy of the car's motion that the substeps advance, so that later ones see the car give way.
 struct Motion {
     Vector3 velocity, angularVelocity;                  // m/s, rad/s
-
-    Vector3 At(Vector3 arm) const { return velocity + glm::cross(angularVelocity, arm); }
 };
 
 struct Push {
@@ -35,18 +34,178 @@ struct Push {
     }
 };
 
-// What stays the same for a wheel during the step.
-struct ContactPatch {
-    bool active = false;
-    Vector3 contactArm, forceArm;                       // m from the centre of mass
-    float radius, inertia;                              // m, kg m2
-    Lag lagX, lagY;
-    float gainX, gainY;                                 // slip per m/s over a substep
-    float limitX, limitY;                               // N, the ellipse of the grip
-    float stiffness;                                    // N/m, longitudinal
-    float cornerMass, reducedMass;                      // kg that swing on the patch with a locked and with a free wheel
-    float lateralDamping;                               // N s/m
+struct Vectors {
+    Floats x{}, y{}, z{};
+
+    void Set(int lane, Vector3 v) { x[lane] = v.x, y[lane] = v.y, z[lane] = v.z; }
 };
+
+Floats Dot(const Vectors& a, Vector3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+Vector3 Total(const Vectors& a, Floats weight) { return {Sum(a.x * weight), Sum(a.y * weight), Sum(a.z * weight)}; }
+
+// One axis of four tyres: what the car's motion means along it, and what a force along it does to the car.
+struct TireDirection {
+    Vectors along;                                      // of length 1
+    Vectors speedTurn, forceTurn;                       // m/s per rad/s, N m per N
+
+    void Set(int lane, Vector3 direction, Vector3 contactArm, Vector3 forceArm) {
+        along.Set(lane, direction);
+        speedTurn.Set(lane, glm::cross(contactArm, direction));
+        forceTurn.Set(lane, glm::cross(forceArm, direction));
+    }
+    Floats Speed(const Motion& body) const { return Dot(along, body.velocity) + Dot(speedTurn, body.angularVelocity); }
+    void Add(Floats force, Push& push) const {
+        push.force += Total(along, force);
+        push.torque += Total(forceTurn, force);
+    }
+};
+
+// Four wheels that go through the substeps side by side. A wheel without a tyre on the road has no grip here and stays as it is.
+struct WheelGroup {
+    int count = 0;
+    std::array<int, kLanes> wheel{};                    // its number in the car
+
+    // The same during the whole step
+    TireDirection longitudinal, lateral;
+    ZELK_TireAxisOf<Floats> tireX, tireY;
+    Floats limitX{}, limitY{};                          // N, the ellipse of the grip
+    Floats decayX{}, decayY{}, gainX{}, gainY{};        // of the slips over a substep
+    Floats linearX{}, linearY{};                        // slip up to which the curves are straight
+    Floats slopeX{};                                    // N per slip ratio at the start of the curve
+    Floats dampingX{}, dampingY{};                      // N per slip of tread damping; longitudinal per square root of the mass
+    Floats dampingFade{};                               // share lost per m/s
+    Floats cornerMass{}, reducedMass{};                 // kg that swing on the tread with a locked and with a free wheel
+    Floats camberSlip{};
+    Floats radius{}, inertia{};
+    Floats drive{}, brake{}, load{};                    // N m, N m, N
+    Floats rolling{}, rollingSpeed{}, breakaway{};      // resistance of the tyre
+
+    Floats omega{}, slipX{}, slipY{}, lock{};           // the state
+
+    Floats sumX{}, sumY{};                              // N, of all substeps
+    Floats effectiveSlipY{}, inertiaRatio{}, coneRatio{};
+
+    void Add(int index, const ZELK_BodyState& body, const ZELK_WheelStepInput& in, const ZELK_TireParams& tire, const ZELK_WheelState& state, float h);
+    void Substep(const Motion& body, float h, Push& push);
+};
+
+void WheelGroup::Add(int index, const ZELK_BodyState& body, const ZELK_WheelStepInput& in, const ZELK_TireParams& tire, const ZELK_WheelState& state,
+                     float h) {
+    const int i = count++;
+    wheel[i] = index;
+    const Vector3 contactArm = in.contactPoint - body.centerOfMass, forceArm = in.forcePoint - body.centerOfMass;
+    longitudinal.Set(i, in.longitudinal, contactArm, forceArm);
+    lateral.Set(i, in.lateral, contactArm, forceArm);
+
+    const float speed = std::abs(glm::dot(in.longitudinal, body.velocity + glm::cross(body.angularVelocity, contactArm)));
+    const Lag lagX = Coefficients(speed, h, tire.sigmaLongitudinal), lagY = Coefficients(speed, h, tire.sigmaLateral);
+    decayX[i] = lagX.decay, gainX[i] = lagX.gain;
+    decayY[i] = lagY.decay, gainY[i] = lagY.gain;
+
+    const auto setAxis = [i](ZELK_TireAxisOf<Floats>& to, const ZELK_TireAxis& from) {
+        to.peakSlip[i] = from.peakSlip, to.B[i] = from.B, to.C[i] = from.C, to.E[i] = from.E;
+    };
+    setAxis(tireX, tire.longitudinal);
+    setAxis(tireY, tire.lateral);
+    const float grip = in.normalLoad * ZELK_Tire::LoadFactor(in.normalLoad, in.referenceLoad, tire.loadSensitivity);
+    limitX[i] = grip * tire.longitudinal.peakGrip * std::max(0.0f, in.muScaleLongitudinal);
+    limitY[i] = grip * tire.lateral.peakGrip * std::max(0.0f, in.muScaleLateral);
+    const float steepX = tire.longitudinal.B * tire.longitudinal.C, steepY = tire.lateral.B * tire.lateral.C;
+    linearX[i] = 1 / steepX;
+    linearY[i] = 1 / steepY;
+    slopeX[i] = std::max(steepX * limitX[i], 0.001f);
+
+    // The tread is a spring between the road and what swings on it.
+    radius[i] = std::max(in.radius, kMinRadius);
+    inertia[i] = std::max(in.inertia, kMinInertia);
+    cornerMass[i] = std::max(in.cornerMass, kMinMass);
+    reducedMass[i] = 1 / (radius[i] * radius[i] / inertia[i] + 1 / cornerMass[i]);
+    const float stiffnessX = steepX * limitX[i] / tire.sigmaLongitudinal, stiffnessY = steepY * limitY[i] / tire.sigmaLateral;
+    dampingX[i] = tire.sigmaLongitudinal * 2 * tire.treadDampingRatio * std::sqrt(stiffnessX) / h;
+    dampingFade[i] = TreadDampingFade(tire.sigmaLongitudinal, stiffnessX, cornerMass[i]);
+    const float fadeY = std::max(0.0f, 1 - TreadDampingFade(tire.sigmaLateral, stiffnessY, cornerMass[i]) * speed);
+    dampingY[i] = tire.sigmaLateral * 4 * tire.treadDampingRatio * fadeY * std::sqrt(stiffnessY * cornerMass[i]) / h;
+
+    camberSlip[i] = ZELK_WheelAlignment::CamberSlip(in.camberRadians, in.camberStiffness, tire);
+    drive[i] = in.driveTorque;
+    brake[i] = std::max(0.0f, in.brakeTorque);
+    load[i] = in.normalLoad;
+    rolling[i] = tire.rollingResistance;
+    rollingSpeed[i] = tire.rollingResistanceSpeed;
+    breakaway[i] = tire.breakawayResistance;
+
+    omega[i] = state.omega;
+    slipX[i] = state.tireGrounded ? state.slipRatio : 0;        // a tyre that has just landed starts anew
+    slipY[i] = state.tireGrounded ? state.slipLateral : 0;
+    lock[i] = state.lock01;
+}
+
+void WheelGroup::Substep(const Motion& body, float h, Push& push) {
+    const Floats vx = longitudinal.Speed(body), vy = lateral.Speed(body), speed = Abs(vx), rim = radius * omega;
+
+    // The slips follow the motion of the wheel with the tyre's lag.
+    const Floats oldX = LimitStoredSlip(slipX, speed, Abs(rim - vx), linearX), oldY = LimitStoredSlip(slipY, speed, Abs(vy), linearY);
+    const auto relaxed = [&](Floats rimSpeed) { return ClampState(oldX * decayX + gainX * (rimSpeed - vx)); };
+    const Floats firstX = relaxed(rim);
+    slipY = ClampState(oldY * decayY - gainY * vy);
+    effectiveSlipY = slipY + camberSlip * speed / (speed + 1.0f);
+
+    // Tread damping holds a standing car still; it fades as the wheel rolls, but for what the curve still has of its slope.
+    const auto tireForce = [&](Floats slip) { return ZELK_Tire::Evaluate(tireX, tireY, slip, effectiveSlipY, limitX, limitY); };
+    const ZELK_TireForceOf<Floats> first = tireForce(firstX);
+    const Floats damped = Max(Clamp01(first.longitudinalSlope / slopeX), 2.0f * AtLeast(1.0f - dampingFade * speed, 0));
+    const Floats treadX = dampingX * damped * Sqrt(reducedMass + lock * (cornerMass - reducedMass));
+    const Floats treadY = dampingY * (slipY - oldY);
+
+    // Neither axis alone nor both together exceed the ellipse of the grip.
+    const auto withinGrip = [&](const ZELK_TireForceOf<Floats>& force, Floats slip, Floats& x, Floats& y) {
+        x = force.longitudinal + treadX * (slip - oldX);
+        y = force.lateral + treadY;
+        const Floats a = Select(limitX > 0.0f, x / limitX, Floats{}), b = Select(limitY > 0.0f, y / limitY, Floats{});
+        const Floats used = Sqrt(a * a + b * b), excess = AtLeast(used, 1);
+        x = Select(limitX > 0.0f, x / excess, Floats{});
+        y = Select(limitY > 0.0f, y / excess, Floats{});
+        return Min(used, All<Floats>(1));
+    };
+    Floats fx, fy;
+    withinGrip(first, firstX, fx, fy);
+
+    const auto standing = (speed < kBreakawaySpeed) & (Abs(rim) < kBreakawayRimSpeed);
+    const Floats resistance = Max(rolling + rollingSpeed * vx * vx, Select(standing, breakaway, Floats{}));
+    const ZELK_SpinResultOf<Floats> spin = ZELK_WheelSpin::Step<Floats>({
+        .omega = omega,
+        .inertia = inertia,
+        .radius = radius,
+        .driveTorque = drive,
+        .resistCapacity = radius * load * resistance + brake,
+        .tireForce = fx,
+        .implicitSlipStiffness = lock * treadX + AtLeast(first.longitudinalSlope, 0),
+        .slipGain = gainX,
+        .substep = h,
+    });
+
+    // The force that belongs to the new spin is the one that acts.
+    omega = spin.omega;
+    lock = spin.lock01;
+    slipX = relaxed(radius * omega);
+    coneRatio = Max(coneRatio, withinGrip(tireForce(slipX), slipX, fx, fy));
+    inertiaRatio = Max(inertiaRatio, spin.inertiaEffective / inertia);
+    sumX += fx;
+    sumY += fy;
+    longitudinal.Add(fx, push);
+    lateral.Add(fy, push);
+}
+
+// In the air only drive and brake turn the wheel, and the slip of the tyre fades.
+void SpinFreely(const ZELK_WheelStepInput& in, float dt, ZELK_WheelState& state) {
+    const ZELK_SpinResultOf<float> spin = ZELK_WheelSpin::Step<float>({.omega = state.omega, .inertia = std::max(in.inertia, kMinInertia),
+                                                                       .driveTorque = in.driveTorque,
+                                                                       .resistCapacity = std::max(0.0f, in.brakeTorque), .substep = dt});
+    state.omega = spin.omega;
+    state.lock01 = spin.lock01;
+    state.slipRatio = Bleed(state.slipRatio, dt);
+    state.slipLateral = Bleed(state.slipLateral, dt);
+}
 
 Vector3 ClampLength(Vector3 v, float max) {
     const float length = glm::length(v);
@@ -60,170 +219,71 @@ glm::mat3 InverseInertia(const ZELK_BodyState& body) {
     return scaled * glm::transpose(axes);
 }
 
-// Keeps a force within the ellipse of the grip; returns how much of it is used, 0..1.
-float ClampIntoCone(float& x, float& y, float limitX, float limitY) {
-    if (!(limitX > 0)) x = 0;
-    if (!(limitY > 0)) y = 0;
-    const float a = limitX > 0 ? x / limitX : 0, b = limitY > 0 ? y / limitY : 0;
-    const float used = std::sqrt(a * a + b * b);
-    if (!(used > 1)) return used;
-    x /= used;
-    y /= used;
-    return 1;
-}
-
-ContactPatch PreparePatch(const ZELK_BodyState& body, const ZELK_WheelStepInput& in, const ZELK_TireParams& tire, float h) {
-    ContactPatch patch;
-    patch.contactArm = in.contactPoint - body.centerOfMass;
-    patch.forceArm = in.forcePoint - body.centerOfMass;
-    patch.radius = std::max(in.radius, kMinRadius);
-    patch.inertia = std::max(in.inertia, kMinInertia);
-    patch.active = in.grounded && in.normalLoad > 0;
-    if (!patch.active) return patch;
-
-    const float speed = std::abs(glm::dot(in.longitudinal, Motion{body.velocity, body.angularVelocity}.At(patch.contactArm)));
-    patch.lagX = Coefficients(speed, h, tire.sigmaLongitudinal);
-    patch.lagY = Coefficients(speed, h, tire.sigmaLateral);
-    patch.gainX = Gain(h, tire.sigmaLongitudinal, patch.lagX.phi);
-    patch.gainY = Gain(h, tire.sigmaLateral, patch.lagY.phi);
-
-    const float grip = in.normalLoad * ZELK_Tire::LoadFactor(in.normalLoad, in.referenceLoad, tire.loadSensitivity);
-    patch.limitX = grip * tire.longitudinal.peakGrip * std::max(0.0f, in.muScaleLongitudinal);
-    patch.limitY = grip * tire.lateral.peakGrip * std::max(0.0f, in.muScaleLateral);
-    patch.stiffness = tire.longitudinal.B * tire.longitudinal.C * patch.limitX / tire.sigmaLongitudinal;
-    const float lateralStiffness = tire.lateral.B * tire.lateral.C * patch.limitY / tire.sigmaLateral;
-
-    patch.cornerMass = std::max(in.cornerMass, kMinMass);
-    patch.reducedMass = 1 / (patch.radius * patch.radius / patch.inertia + 1 / patch.cornerMass);
-    const float ratio = TreadDampingRatio(2 * tire.treadDampingRatio, speed, tire.sigmaLateral, lateralStiffness, patch.cornerMass);
-    patch.lateralDamping = 2 * ratio * std::sqrt(std::max(0.0f, lateralStiffness) * patch.cornerMass);
-    return patch;
-}
-
-// In the air only drive and brake turn the wheel, and the slip of the tyre fades.
-void SpinFreely(const ZELK_WheelStepInput& in, const ContactPatch& patch, float dt, ZELK_WheelState& state, ZELK_WheelStepOutput& out) {
-    const ZELK_SpinResult spin = ZELK_WheelSpin::Step({.omega = state.omega, .inertia = patch.inertia, .radius = patch.radius,
-                                                       .driveTorque = in.driveTorque, .resistCapacity = in.brakeTorque, .substep = dt});
-    state.omega = spin.omega;
-    state.lock01 = spin.lock01;
-    state.tireGrounded = false;
-    out.slipRatio = state.slipRatio = Bleed(state.slipRatio, dt);
-    out.slipLateral = state.slipLateral = Bleed(state.slipLateral, dt);
-    out.locked = spin.locked;
-}
-
-// One wheel on the road through one substep; returns the force on the body.
-Vector3 RollSubstep(const ZELK_WheelStepInput& in, const ZELK_TireParams& tire, const ContactPatch& patch, const Motion& body, float h,
-                    float share, ZELK_WheelState& state, ZELK_WheelStepOutput& out) {
-    const Vector3 hubVelocity = body.At(patch.contactArm);
-    const float vx = glm::dot(hubVelocity, in.longitudinal), vy = glm::dot(hubVelocity, in.lateral);
-    const float speed = std::abs(vx), rim = patch.radius * state.omega, lock = Clamp01(state.lock01);
-
-    // The slips follow the motion of the wheel with the tyre's lag.
-    const float oldX = LimitStoredSlip(state.slipRatio, speed, std::abs(rim - vx), tire.longitudinal.B, tire.longitudinal.C);
-    const float oldY = LimitStoredSlip(state.slipLateral, speed, std::abs(vy), tire.lateral.B, tire.lateral.C);
-    const auto relaxedX = [&](float rimSpeed) { return ClampState(oldX * patch.lagX.decay + patch.gainX * (rimSpeed - vx)); };
-    const float slipX = relaxedX(rim), slipY = ClampState(oldY * patch.lagY.decay - patch.gainY * vy);
-    const float camber = in.camberStiffness != 0 && in.camberRadians != 0
-                             ? ZELK_WheelAlignment::CamberSlip(in.camberRadians, in.camberStiffness, vx, tire) : 0;
-
-    // Tread damping holds a standing car still; it fades as the wheel rolls.
-    ZELK_TireForce force = ZELK_Tire::EvaluateWithin(tire, slipX, slipY + camber, patch.limitX, patch.limitY);
-    const float damped = std::max(Clamp01(force.longitudinalSlope / std::max(tire.sigmaLongitudinal * patch.stiffness, 0.001f)),
-                                  TreadDampingRatio(2, speed, tire.sigmaLongitudinal, patch.stiffness, patch.cornerMass));
-    const float swinging = patch.reducedMass + lock * (patch.cornerMass - patch.reducedMass);
-    const float dampingX = tire.sigmaLongitudinal * 2 * tire.treadDampingRatio * damped * std::sqrt(swinging * patch.stiffness) / h;
-    const float dampedY = (slipY - oldY) * tire.sigmaLateral * patch.lateralDamping / h;
-
-    float fx = force.longitudinal + (slipX - oldX) * dampingX, fy = force.lateral + dampedY;
-    ClampIntoCone(fx, fy, patch.limitX, patch.limitY);
-
-    float resistance = ZELK_Tire::RollingResistanceCoefficient(tire, vx);
-    if (speed < kBreakawaySpeed && std::abs(rim) < kBreakawayRimSpeed) resistance = std::max(resistance, tire.breakawayResistance);
-
-    const ZELK_SpinResult spin = ZELK_WheelSpin::Step({
-        .omega = state.omega,
-        .inertia = patch.inertia,
-        .radius = patch.radius,
-        .driveTorque = in.driveTorque,
-        .resistCapacity = patch.radius * in.normalLoad * resistance + std::max(0.0f, in.brakeTorque),
-        .tireForce = fx,
-        .implicitSlipStiffness = lock * dampingX + std::max(0.0f, force.longitudinalSlope),
-        .slipGain = patch.gainX,
-        .substep = h,
-    });
-
-    // The force that belongs to the new spin is the one that acts.
-    const float newX = relaxedX(patch.radius * spin.omega);
-    force = ZELK_Tire::EvaluateForcesWithin(tire, newX, slipY + camber, patch.limitX, patch.limitY);
-    fx = force.longitudinal + (newX - oldX) * dampingX;
-    fy = force.lateral + dampedY;
-    const float used = ClampIntoCone(fx, fy, patch.limitX, patch.limitY);
-
-    state.omega = spin.omega;
-    state.slipRatio = newX;
-    state.slipLateral = slipY;
-    state.lock01 = spin.lock01;
-
-    const Vector3 push = in.longitudinal * fx + in.lateral * fy + in.axis * std::max(0.0f, in.suspensionForce);
-    out.impulse += push * h;
-    out.longitudinalForce += fx * share;
-    out.lateralForce += fy * share;
-    out.effectiveSlipLateral = slipY + camber;
-    out.maxInertiaRatio = std::max(out.maxInertiaRatio, spin.inertiaEffective / patch.inertia);
-    out.coneRatio = std::max(out.coneRatio, used);
-    out.locked = spin.locked;
-    return push;
-}
-
 }
 
 void ZELK_WheelIntegrator::Step(const ZELK_BodyState& body, std::span<const ZELK_WheelStepInput> inputs, std::span<const ZELK_TireParams> tires,
                                 std::span<ZELK_WheelState> states, float deltaTime, std::span<ZELK_WheelStepOutput> outputs, int substeps,
                                 Vector3& linearImpulse, Vector3& angularImpulse) {
-    const int count = int(std::min<std::size_t>(inputs.size(), MaxWheels));
-    const int steps = std::clamp(substeps, 1, MaxSubsteps);
+    const int wheelCount = int(std::min<std::size_t>(inputs.size(), MaxWheels)), steps = std::clamp(substeps, 1, MaxSubsteps);
     const float dt = std::max(deltaTime, 0.000001f), h = dt / float(steps);
 
-    std::array<ContactPatch, MaxWheels> patches;
-    Push steady;                                        // of the wheels that have no tyre on the road
-    for (int i = 0; i < count; ++i) {
-        outputs[i] = {};
-        patches[i] = PreparePatch(body, inputs[i], tires[i], h);
-        if (patches[i].active) {
-            if (!states[i].tireGrounded) states[i].slipRatio = states[i].slipLateral = 0;      // it has just landed
-            states[i].tireGrounded = true;
+    std::array<WheelGroup, MaxWheels / kLanes> groups;
+    int groupCount = 0;
+    Push steady;                                        // of the suspension, the same in all substeps
+    for (int i = 0; i < wheelCount; ++i) {
+        const ZELK_WheelStepInput& in = inputs[i];
+        const Vector3 force = in.axis * std::max(0.0f, in.suspensionForce);
+        steady.Add(force, in.forcePoint - body.centerOfMass);
+        outputs[i] = {.impulse = force * dt};
+
+        const bool onRoad = in.grounded && in.normalLoad > 0;
+        if (onRoad) {
+            if (groupCount == 0 || groups[groupCount - 1].count == kLanes) ++groupCount;
+            groups[groupCount - 1].Add(i, body, in, tires[i], states[i], h);
         } else {
-            SpinFreely(inputs[i], patches[i], dt, states[i], outputs[i]);
-            const Vector3 force = inputs[i].axis * std::max(0.0f, inputs[i].suspensionForce);
-            steady.Add(force, patches[i].forceArm);
-            outputs[i].impulse = force * dt;
+            SpinFreely(in, dt, states[i]);
         }
+        states[i].tireGrounded = onRoad;
     }
-    linearImpulse = steady.force * dt;
-    angularImpulse = steady.torque * dt;
 
     Motion motion{body.velocity, body.angularVelocity};
+    Push total;
     const float inverseMass = 1 / std::max(body.mass, kMinMass);
     const glm::mat3 inverseInertia = InverseInertia(body);
     for (int step = 0; step < steps; ++step) {
-        Push push;
-        for (int i = 0; i < count; ++i)
-            if (patches[i].active)
-                push.Add(RollSubstep(inputs[i], tires[i], patches[i], motion, h, 1 / float(steps), states[i], outputs[i]), patches[i].forceArm);
-
-        linearImpulse += push.force * h;
-        angularImpulse += push.torque * h;
-        motion.velocity = ClampLength(motion.velocity + ((steady.force + push.force) * inverseMass + body.gravity) * h, body.maxLinearVelocity);
-        motion.angularVelocity = ClampLength(motion.angularVelocity + inverseInertia * (steady.torque + push.torque) * h, body.maxAngularVelocity);
+        Push push = steady;
+        for (int i = 0; i < groupCount; ++i) groups[i].Substep(motion, h, push);
+        total.force += push.force;
+        total.torque += push.torque;
+        motion.velocity = ClampLength(motion.velocity + (push.force * inverseMass + body.gravity) * h, body.maxLinearVelocity);
+        motion.angularVelocity = ClampLength(motion.angularVelocity + inverseInertia * push.torque * h, body.maxAngularVelocity);
     }
+    linearImpulse = total.force * h;
+    angularImpulse = total.torque * h;
 
-    for (int i = 0; i < count; ++i) {
-        if (!patches[i].active) continue;
-        ZELK_WheelStepOutput& out = outputs[i];
-        out.slipRatio = states[i].slipRatio;
-        out.slipLateral = states[i].slipLateral;
-        out.normalizedSlip = glm::length(Vector2(out.slipRatio / tires[i].longitudinal.peakSlip, out.effectiveSlipLateral / tires[i].lateral.peakSlip));
+    for (int g = 0; g < groupCount; ++g) {
+        const WheelGroup& group = groups[g];
+        for (int i = 0; i < group.count; ++i) {
+            const int wheel = group.wheel[i];
+            states[wheel].omega = group.omega[i];
+            states[wheel].slipRatio = group.slipX[i];
+            states[wheel].slipLateral = group.slipY[i];
+            states[wheel].lock01 = group.lock[i];
+
+            ZELK_WheelStepOutput& out = outputs[wheel];
+            out.longitudinalForce = group.sumX[i] / float(steps);
+            out.lateralForce = group.sumY[i] / float(steps);
+            out.impulse += (inputs[wheel].longitudinal * out.longitudinalForce + inputs[wheel].lateral * out.lateralForce) * dt;
+            out.effectiveSlipLateral = group.effectiveSlipY[i];
+            out.normalizedSlip = glm::length(Vector2(group.slipX[i] / group.tireX.peakSlip[i], group.effectiveSlipY[i] / group.tireY.peakSlip[i]));
+            out.maxInertiaRatio = group.inertiaRatio[i];
+            out.coneRatio = group.coneRatio[i];
+        }
+    }
+    for (int i = 0; i < wheelCount; ++i) {
+        outputs[i].slipRatio = states[i].slipRatio;
+        outputs[i].slipLateral = states[i].slipLateral;
+        outputs[i].locked = states[i].lock01 > 0;
     }
 }
 

@@ -1,29 +1,47 @@
 #pragma once
 
-// Turns a wheel through one substep. The tyre's stiffness counts as inertia, so that a light wheel on a stiff tyre cannot swing up.
+// Turns wheels through one substep. The tyre's stiffness counts as inertia, so that a light wheel on a stiff tyre cannot swing up.
 
-struct ZELK_SpinInput {
-    float omega = 0;                                    // rad/s
-    float inertia = 0;                                  // kg m2
-    float radius = 0;                                   // m
-    float driveTorque = 0;                              // N m, signed
-    float resistCapacity = 0;                           // N m that brake and rolling resistance can hold
-    float tireForce = 0;                                // N, longitudinal
-    float implicitSlipStiffness = 0;                    // N more per slip ratio
-    float slipGain = 0;                                 // slip per m/s of rim speed over the substep
+#include <limits>
+
+#include "engine/math/Lanes.h"
+
+template <class Real> struct ZELK_SpinInputOf {
+    Real omega{};                                       // rad/s
+    Real inertia{};                                     // kg m2, above 0
+    Real radius{};                                      // m
+    Real driveTorque{};                                 // N m, signed
+    Real resistCapacity{};                              // N m that brake and rolling resistance can hold, 0 or more
+    Real tireForce{};                                   // N, longitudinal
+    Real implicitSlipStiffness{};                       // N more per slip ratio, 0 or more
+    Real slipGain{};                                    // slip per m/s of rim speed over the substep
     float substep = 0;                                  // s
 };
 
-struct ZELK_SpinResult {
-    float omega = 0;                                    // rad/s
-    float inertiaEffective = 0;                         // kg m2, tyre included
-    float lock01 = 0;                                   // 0..1, how firmly the brake holds the wheel
-    float appliedResistTorque = 0;                      // N m
-    bool locked = false;
+template <class Real> struct ZELK_SpinResultOf {
+    Real omega{};                                       // rad/s; 0: the brake holds the wheel
+    Real inertiaEffective{};                            // kg m2, tyre included
+    Real lock01{};                                      // 0..1, how firmly the brake holds the wheel
 };
 
 namespace ZELK_WheelSpin {
 
-ZELK_SpinResult Step(const ZELK_SpinInput& input);
+template <class Real> ZELK_SpinResultOf<Real> Step(const ZELK_SpinInputOf<Real>& in) {
+    const Real largest = engine::All<Real>(std::numeric_limits<float>::max());
+    const Real tireInertia = in.substep * in.radius * in.radius * in.slipGain * in.implicitSlipStiffness;
+    const Real inertia = engine::Min(in.inertia + tireInertia, largest);
+    const Real torque = in.driveTorque - in.radius * in.tireForce;
+    const Real turned = in.omega + in.substep * torque / inertia;
+    const Real omega = engine::Select(engine::Abs(turned) <= largest, turned, Real{});
+
+    const Real stopping = inertia * engine::Abs(omega) / in.substep;            // N m that would bring it to rest within the substep
+    const auto locked = in.resistCapacity >= stopping;
+    const Real pull = engine::Min(largest, engine::Abs(torque));
+    return {
+        .omega = engine::Select(locked, Real{}, omega - engine::WithSign(in.resistCapacity * in.substep / inertia, omega)),
+        .inertiaEffective = inertia,
+        .lock01 = engine::Select(locked, in.resistCapacity / (pull + in.resistCapacity + 0.001f), Real{}),
+    };
+}
 
 }

@@ -27,7 +27,7 @@ TEST(Tire, CurveHasItsPeakAndItsSlideWhereAuthored) {
                 EXPECT_NEAR(ZELK_Tire::Curve(peakSlip, axis), 1, 1e-6f);
                 EXPECT_NEAR(ZELK_Tire::CurveSlope(peakSlip, axis) * peakSlip, 0, 1e-4f);
                 EXPECT_NEAR(ZELK_Tire::Curve(1e6f, axis), slide, 1e-3f);
-                EXPECT_NEAR(ZELK_Tire::CurveSlope(0, axis), axis.B * axis.C, axis.B * 1e-5f);
+                EXPECT_NEAR(ZELK_Tire::CurveSlope(0.0f, axis), axis.B * axis.C, axis.B * 1e-5f);
 
                 for (float slip = -3; slip < 3; slip += 0.013f) {
                     const double x = double(axis.B) * slip;
@@ -37,19 +37,20 @@ TEST(Tire, CurveHasItsPeakAndItsSlideWhereAuthored) {
 }
 
 TEST(Tire, ForceStaysWithinTheEllipseAndItsSlopeIsTrue) {
-    constexpr float kLoad = 4000, kStep = 1e-3f;
+    constexpr float kLimitX = 4000, kLimitY = 3500, kStep = 1e-3f;
     for (float kappa = -0.5f; kappa < 0.5f; kappa += 0.043f)
         for (float alpha = -0.5f; alpha < 0.5f; alpha += 0.051f) {
-            const auto at = [&](float slip) { return ZELK_Tire::Evaluate(kRoadTire, slip, alpha, kLoad, kLoad, 0.8f, 1); };
+            const auto at = [&](float slip) { return ZELK_Tire::Evaluate(kRoadTire.longitudinal, kRoadTire.lateral, slip, alpha, kLimitX, kLimitY); };
             const ZELK_TireForce force = at(kappa);
-            EXPECT_LE(std::hypot(force.longitudinal / (kLoad * 1.05f * 0.8f), force.lateral / (kLoad * 0.95f)), 1.0001f);
+            EXPECT_LE(std::hypot(force.longitudinal / kLimitX, force.lateral / kLimitY), 1.0001f);
             const float slope = (at(kappa + kStep).longitudinal - at(kappa - kStep).longitudinal) / (2 * kStep);
             EXPECT_NEAR(force.longitudinalSlope, slope, 20 + std::abs(slope) * 0.01f) << kappa << ' ' << alpha;
         }
 
-    EXPECT_EQ(ZELK_Tire::Evaluate(kRoadTire, 0.1f, 0.1f, 0, kLoad, 1, 1).longitudinal, 0);
-    EXPECT_EQ(ZELK_Tire::Evaluate(kRoadTire, 0.1f, 0, kLoad, kLoad, 1, 1).lateral, 0);
-    EXPECT_FLOAT_EQ(ZELK_Tire::LoadFactor(2 * kLoad, kLoad, 0.25f), 0.8f);
+    const ZELK_TireForce none = ZELK_Tire::Evaluate(kRoadTire.longitudinal, kRoadTire.lateral, 0.0f, 0.0f, kLimitX, kLimitY);
+    EXPECT_EQ(none.longitudinal, 0);
+    EXPECT_NEAR(none.longitudinalSlope, kRoadTire.longitudinal.B * kRoadTire.longitudinal.C * kLimitX, 1);
+    EXPECT_FLOAT_EQ(ZELK_Tire::LoadFactor(8000, 4000, 0.25f), 0.8f);
 }
 
 TEST(Tire, BakesWhateverIsStored) {
@@ -71,8 +72,9 @@ TEST(Tire, SlipFollowsTheRoadTheSameForEveryStepLength) {
         float rolling = 0, standing = 0;
         for (int i = 0; i < steps; ++i) {
             const float h = 0.05f / float(steps);
-            rolling = ZELK_TireRelaxation::Step(rolling, ZELK_TireRelaxation::Coefficients(10, h, 0.5f), h, 0.5f, 1);
-            standing = ZELK_TireRelaxation::Step(standing, ZELK_TireRelaxation::Coefficients(0, h, 0.5f), h, 0.5f, 1);
+            const ZELK_TireRelaxation::Lag fast = ZELK_TireRelaxation::Coefficients(10, h, 0.5f), slow = ZELK_TireRelaxation::Coefficients(0, h, 0.5f);
+            rolling = rolling * fast.decay + fast.gain;
+            standing = standing * slow.decay + slow.gain;
         }
         EXPECT_NEAR(rolling, 0.1f * (1 - std::exp(-1.0f)), 1e-5f) << steps;
         EXPECT_NEAR(standing, 0.1f, 1e-5f) << steps;
@@ -85,7 +87,7 @@ TEST(WheelConversion, MakesARoadTireOfTheUsualCurves) {
     const ZELK_LegacyWheelData usual{.radius = 0.35f, .suspensionDistance = 0.2f, .targetPosition = 0.6f, .wheelMass = 20,
                                      .curves = {0.4f, 1, 0.8f, 0.5f, 0.35f, 1, 0.5f, 0.75f}};
     ZELK_ConversionFlags flags{};
-    ZELK_WheelData data = ZELK_WheelConversion::FromLegacy(usual, flags);
+    ZELK_WheelData data = ZELK_WheelConversion::FromLegacy(usual.curves, flags);
     EXPECT_EQ(flags, ZELK_ConversionFlags::PeakSlipRelative | ZELK_ConversionFlags::SharpnessRelative);
     EXPECT_FLOAT_EQ(data.tire.peakGripLongitudinal, 0.98f);
     EXPECT_FLOAT_EQ(data.tire.peakSlipRatio, 0.21f);

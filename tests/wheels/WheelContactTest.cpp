@@ -20,15 +20,15 @@ protected:
 
     ZELK_ContactResult Meet(Vector3 planePoint, Vector3 normal, const ZELK_FallbackHit& fallback = {}) {
         const ZELK_ContactFrame frame = ZELK_WheelContact::Frame({0, 1, 0}, kUp, kForward, 0);
-        std::array<ZELK_ContactSample, 7> samples;
-        std::array<ZELK_SampleHit, 7> hits;
+        std::array<SphereCast, 7> samples;
+        std::array<Hit, 7> hits;
         std::array<ZELK_ValidatedSample, 7> validated;
-        ZELK_WheelContact::BuildSamples(settings, frame, samples);
+        ZELK_WheelContact::BuildSamples(cache, frame, kAllLayers, samples);
         for (int i = 0; i < 7; ++i) {
-            const ZELK_ContactSample& s = samples[i];
+            const SphereCast& s = samples[i];
             const float distance = (glm::dot(planePoint - s.origin, normal) + s.radius) / glm::dot(s.direction, normal);
-            if (distance > 0 && distance <= s.distance)
-                hits[i] = {true, distance, s.origin + s.direction * distance - normal * s.radius, normal};
+            if (distance > 0 && distance <= s.length)
+                hits[i] = {.point = s.origin + s.direction * distance - normal * s.radius, .normal = normal, .distance = distance};
         }
         ZELK_WheelContact::ValidateSamples(settings, cache, frame, samples, hits, validated);
         return ZELK_WheelContact::ResolveValidated(settings, cache, frame, validated, hits, 0.02f, memory, fallback);

@@ -128,10 +128,10 @@ TEST(WheelIntegrator, StaysFiniteWithAbsurdWheels) {
 }
 
 TEST(WheelSpin, LocksExactlyWhenTheBrakeCanStopItWithinTheSubstep) {
-    ZELK_SpinInput wheel{.omega = 10, .inertia = 1, .radius = 0.3f, .resistCapacity = 999, .substep = 0.01f};
-    EXPECT_FALSE(ZELK_WheelSpin::Step(wheel).locked);
+    ZELK_SpinInputOf<float> wheel{.omega = 10, .inertia = 1, .radius = 0.3f, .resistCapacity = 999, .substep = 0.01f};
+    EXPECT_EQ(ZELK_WheelSpin::Step(wheel).lock01, 0);
     EXPECT_NEAR(ZELK_WheelSpin::Step(wheel).omega, 0.01f, 1e-4f);
     wheel.resistCapacity = 1000;
-    EXPECT_TRUE(ZELK_WheelSpin::Step(wheel).locked);
+    EXPECT_GT(ZELK_WheelSpin::Step(wheel).lock01, 0);
     EXPECT_EQ(ZELK_WheelSpin::Step(wheel).omega, 0);
 }

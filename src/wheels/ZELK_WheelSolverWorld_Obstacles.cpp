@@ -1,0 +1,312 @@
+// Walls, tall kerbs and props stop a wheel, and the ground stops it at the end of its suspension. Both are limits of speed at a point
+// that impulses enforce, on the car and on what it pushes.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engine/math/Rotation.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/physics/RigidBody.h"
+#include "wheels/ZELK_WheelSolver.h"
+#include "wheels/ZELK_WheelSolverWorld.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float kSkin = 0.005f;                         // m
+constexpr float kProbe = 0.02f;                         // m on either side of a surface
+constexpr float kMaxPushOut = 0.25f;                    // m/s
+constexpr int kMaxContacts = 3 * ZELK_WheelIntegrator::MaxWheels, kPasses = 8;
+
+Vector3 Masked(Vector3 v, Axes frozen) { return {frozen.x ? 0 : v.x, frozen.y ? 0 : v.y, frozen.z ? 0 : v.z}; }
+
+// The wheel may not approach the obstacle faster than minSpeed along the normal.
+struct ObstacleContact {
+    int wheel = 0;
+    RigidBody* obstacle = nullptr;                      // none: it is fixed
+    Vector3 point, normal;                              // m; the normal points toward the wheel
+    float minSpeed = 0;                                 // m/s, negative: it may come closer
+    float inverseMass = 0;                              // 1/kg of both along the normal, 0: no contact
+    float impulse = 0;                                  // N s
+    bool wall = false;                                  // no end of travel
+};
+
+// What impulses do to a body, frozen axes included.
+Vector3 LinearChange(const RigidBody& body, Vector3 impulse) { return Masked(impulse, body.frozenPosition) / body.mass; }
+
+Vector3 AngularChange(const RigidBody& body, Vector3 impulse) {
+    const Quaternion rotation = body.Rotation();
+    const Vector3 inertia = body.Inertia();
+    Vector3 change = Masked(glm::inverse(rotation) * impulse, body.frozenRotation);
+    for (int i = 0; i < 3; ++i) change[i] = inertia[i] > 0 ? change[i] / inertia[i] : 0;
+    return rotation * change;
+}
+
+// The motion that a body will have at the end of this step, as far as its pushes are known.
+struct Motion {
+    Vector3 velocity, angularVelocity, center;
+
+    Motion(const RigidBody& body, float dt) : velocity(body.Velocity()), angularVelocity(body.AngularVelocity()), center(body.WorldCenterOfMass()) {
+        if (body.kinematic) return;
+        const Vector3 weight = body.useGravity ? Physics::gravity * body.mass : Vector3();
+        velocity += LinearChange(body, (body.PendingForce(dt) + weight) * dt);
+        angularVelocity += AngularChange(body, body.PendingTorque(dt) * dt);
+    }
+
+    Vector3 At(Vector3 point) const { return velocity + glm::cross(angularVelocity, point - center); }
+};
+
+Vector3 VelocityAt(const RigidBody* body, Vector3 point, float dt) { return body ? Motion(*body, dt).At(point) : Vector3(); }
+
+float InverseMass(const RigidBody* body, Vector3 point, Vector3 normal) {
+    if (!body || body->kinematic) return 0;
+    const Vector3 turn = glm::cross(point - body->WorldCenterOfMass(), normal);
+    return glm::dot(normal, LinearChange(*body, normal)) + glm::dot(turn, AngularChange(*body, turn));
+}
+
+// Meets nothing but this collider.
+bool Probe(const Collider& collider, Vector3 from, Vector3 direction, float length, Hit& hit) { return collider.RayCast({from, Unit(direction)}, length, hit); }
+
+// Road and walls may be one mesh; other shapes are what they are.
+const Collider* OpenMesh(const Collider& collider) {
+    const auto* mesh = dynamic_cast<const MeshCollider*>(&collider);
+    return mesh && !mesh->convex ? mesh : nullptr;
+}
+
+// A wheel on its way along its heading, against things that stand higher than it can climb.
+struct HeadingWheel {
+    const ZELK_ContactFrame& frame;
+    Vector3 hub, direction;
+    float radius, halfWidth;                            // m
+    float low;                                          // m from the hub up to where blocking begins, negative
+    float cosWall;
+
+    bool Blocks(Vector3 normal) const { return glm::dot(normal, direction) < -0.001f && std::abs(glm::dot(normal, frame.axis)) < cosWall; }
+};
+
+// The point of the tyre that meets a surface, and the surface there.
+struct RimContact {
+    Vector3 rim, point, normal;
+
+    // On the shoulder that faces the surface
+    RimContact(const HeadingWheel& wheel, Vector3 surface, Vector3 surfacePoint) : normal(surface) {
+        rim = wheel.hub + Shoulder(wheel) - Radial(wheel) * wheel.radius;
+        Project(surfacePoint);
+    }
+
+    // The same at a given height above the hub, where the obstacle ends.
+    void LiftTo(const HeadingWheel& wheel, float height) {
+        const Vector3 radial = Radial(wheel), level = Unit(radial - wheel.frame.axis * glm::dot(radial, wheel.frame.axis));
+        rim = wheel.hub + Shoulder(wheel) + wheel.frame.axis * height - level * std::sqrt(std::max(0.0f, wheel.radius * wheel.radius - height * height));
+    }
+
+    void Project(Vector3 surfacePoint) { point = rim - normal * glm::dot(rim - surfacePoint, normal); }
+
+private:
+    Vector3 Shoulder(const HeadingWheel& wheel) const {
+        const float side = glm::dot(normal, wheel.frame.side);
+        return std::abs(side) > 0.001f ? wheel.frame.side * -std::copysign(wheel.halfWidth, side) : Vector3();
+    }
+    Vector3 Radial(const HeadingWheel& wheel) const { return Unit(normal - wheel.frame.side * glm::dot(normal, wheel.frame.side)); }
+};
+
+// The sweep may have met the rim of a mesh's triangle: looks for the upright face below the top of the step.
+bool ConfirmRiser(const Collider& mesh, const HeadingWheel& wheel, Vector3 sweepPoint, float height, Hit& face) {
+    const Vector3 start = sweepPoint - wheel.direction * 0.04f;
+    const float startHeight = glm::dot(wheel.frame.axis, start - wheel.hub), half = (height - wheel.low) / 2;
+    const auto blocksAt = [&](float y) {
+        return Probe(mesh, start + wheel.frame.axis * (y - startHeight), wheel.direction, 0.08f, face) && wheel.Blocks(face.normal);
+    };
+    return blocksAt(wheel.low + std::min(half, 0.005f)) || (height - wheel.low > 0.01f && blocksAt(wheel.low + half));
+}
+
+// Where the tyre would meet what the sweep has hit. False: it rolls over it, or past it.
+bool FindRimContact(const HeadingWheel& wheel, const Hit& hit, RimContact& contact) {
+    const Collider& collider = *hit.collider;
+    const Collider* mesh = OpenMesh(collider);
+    const Vector3 up = wheel.frame.axis;
+
+    Hit face;
+    if (Probe(collider, contact.point + hit.normal * kProbe, -hit.normal, 2 * kProbe, face)) {
+        if (!mesh) return true;
+        if (wheel.Blocks(face.normal)) {
+            contact = RimContact(wheel, face.normal, face.point);
+            return true;
+        }
+    }
+
+    // The obstacle has no surface at the height of the hub: where does it end?
+    const Vector3 inside = hit.point - hit.normal * kProbe;
+    if (Probe(collider, inside + up * (glm::dot(up, wheel.hub - inside) + kProbe), -up, wheel.radius + kProbe, face)) {
+        const float height = glm::dot(up, face.point - wheel.hub);
+        if (height <= wheel.low) return false;
+        if (mesh) {
+            if (!ConfirmRiser(*mesh, wheel, hit.point, height, face)) return false;
+            contact.normal = face.normal;
+            contact.LiftTo(wheel, height);
+            contact.point = face.point;
+        } else {
+            contact.LiftTo(wheel, height);
+            contact.Project(hit.point);
+        }
+        return true;
+    }
+
+    if (!mesh) {
+        contact.point = hit.point;
+        return true;
+    }
+    if (!Probe(*mesh, hit.point - wheel.direction * kProbe, wheel.direction, 2 * kProbe, face) || !wheel.Blocks(face.normal)) return false;
+    contact = RimContact(wheel, face.normal, face.point);
+    contact.point = face.point;
+    return true;
+}
+
+// A small step between two road faces that are almost parallel: the upper one is what counts.
+bool ConfirmRoadSeam(const Collider& mesh, Vector3 edge, Vector3 normal, Vector3 axis, Hit& upper) {
+    const Vector3 level = normal - axis * glm::dot(normal, axis);
+    if (glm::dot(level, level) < 0.01f) return false;
+    const Vector3 out = Unit(level), above = edge + axis * 0.04f;
+
+    Hit lower, riser;
+    if (!Probe(mesh, above - out * 0.04f, -axis, 0.08f, upper) || !Probe(mesh, above + out * 0.04f, -axis, 0.08f, lower)) return false;
+    if (glm::dot(upper.normal, lower.normal) < 0.995f || glm::dot(axis, upper.normal) < 0.8f || glm::dot(axis, lower.normal) < 0.8f) return false;
+
+    const auto heightOf = [&](const Hit& face) { return glm::dot(face.point - edge, face.normal) / glm::dot(axis, face.normal); };
+    const float top = heightOf(upper), step = top - heightOf(lower);
+    if (std::abs(top) > 0.002f || step <= 0.001f || step > 0.01f) return false;
+    return Probe(mesh, edge + axis * (top - step / 2) + out * 0.04f, -out, 0.08f, riser) && glm::dot(out, riser.normal) > 0.001f &&
+           std::abs(glm::dot(axis, riser.normal)) < 0.25f;
+}
+
+// Up to the ground within the step; once below it, gently out again.
+float GroundLimitMinSpeed(float gap, float dt) { return gap >= 0 ? -gap / dt : Clamp((-0.001f - gap) * 0.2f / dt, 0, kMaxPushOut); }
+
+// The ground below a wheel at the end of its travel
+ObstacleContact FindGroundLimit(const ZELK_WheelArrays& wheels, int t, const RigidBody& body, const Motion& motion, float dt) {
+    const ZELK_ContactResult& contact = wheels.contacts[t];
+    const ZELK_WheelSettingsCache& cache = wheels.settingsCache[t];
+    const Vector3 axis = wheels.frames[t].axis;
+    if (!contact.grounded) return {};
+
+    const bool fromRay = contact.winningSample < 0;
+    const int first = t * ZELK_WheelArrays::kSamples, centre = first + cache.sampleCount / 2;
+    const int sample = fromRay ? centre : first + contact.winningSample;
+    if (fromRay && !(contact.overtravel > 0 && wheels.fallbackHits[t].centreOverlap)) return {};
+
+    const Hit& hit = fromRay ? wheels.fallbackResults[t] : wheels.hits[sample];
+    Vector3 normal = fromRay ? wheels.fallbackHits[t].normal : wheels.validatedSamples[sample].normal;
+    if (!hit) return {};
+    RigidBody* ground = hit.collider->Body();
+
+    // Beside the middle, only the ground that the middle stands on can end the travel.
+    if (sample != centre && !(wheels.validatedSamples[centre].valid && wheels.hits[centre].collider == hit.collider &&
+                              ZELK_WheelContact::ShareSupportPlane(wheels.contactSettings[t], wheels.hits[centre].point,
+                                                                   wheels.validatedSamples[centre].normal, contact.point, normal)))
+        return {};
+
+    float gap = glm::dot(normal, axis) * (cache.travel - contact.compression - contact.overtravel);
+    const float radius = wheels.samples[sample].radius;
+    const Vector3 top = wheels.samples[sample].origin - axis * cache.startMargin;       // the sphere with the suspension fully compressed
+    Vector3 point = top - normal * (gap + radius);
+    const auto harmless = [&] {
+        return gap > kSkin && glm::dot(normal, motion.At(point) - VelocityAt(ground, point, dt)) >= GroundLimitMinSpeed(gap, dt);
+    };
+    if (harmless()) return {};
+
+    Hit upper;
+    if (const Collider* mesh = OpenMesh(*hit.collider); !fromRay && !ground && mesh && ConfirmRoadSeam(*mesh, hit.point, normal, axis, upper)) {
+        normal = upper.normal;
+        gap = glm::dot(normal, top - upper.point) - radius;
+        point = top - normal * (gap + radius);
+        if (harmless()) return {};
+    }
+    return {.wheel = t, .obstacle = ground, .point = point, .normal = normal, .minSpeed = GroundLimitMinSpeed(gap, dt),
+            .inverseMass = InverseMass(&body, point, normal) + InverseMass(ground, point, normal)};
+}
+
+// What stands in the way of a wheel, ahead of it or behind: a thin slab as wide as the tyre is swept along its heading.
+ObstacleContact FindObstacle(const ZELK_WheelArrays& wheels, int t, LayerMask layers, const RigidBody& body, const Motion& motion, float dt,
+                             float heading) {
+    const ZELK_ContactSettings& settings = wheels.contactSettings[t];
+    const ZELK_ContactFrame& frame = wheels.frames[t];
+    const float radius = std::max(settings.radius, 0.005f), low = Clamp(settings.maxStepHeight, 0, 0.9f * radius) - radius + kSkin;
+    const HeadingWheel wheel{.frame = frame, .hub = wheels.contacts[t].hub, .direction = frame.forward * heading, .radius = radius,
+                             .halfWidth = std::max(settings.contactPatchWidth / 2, 0.005f), .low = low, .cosWall = wheels.settingsCache[t].cosWall};
+    const float halfHeight = (radius - low) / 2;
+    const float reach = std::max(0.15f, radius / 2) + radius + dt * (glm::length(motion.angularVelocity) * radius + glm::length(motion.At(wheel.hub)));
+
+    std::array<Hit, 64> hits;
+    const int count = Physics::BoxCastAll({.center = wheel.hub + frame.axis * (low + halfHeight), .half = {wheel.halfWidth, halfHeight, kSkin},
+                                           .rotation = Facing(frame.forward, frame.axis), .direction = wheel.direction, .length = reach,
+                                           .layers = layers, .ignored = &body}, hits);
+    ObstacleContact worst;
+    float worstViolation = kNoLimit;
+    for (const Hit& hit : std::span(hits).first(count)) {
+        RigidBody* obstacle = hit.collider->Body();
+        if (hit.distance <= 0 || !wheel.Blocks(hit.normal) || (obstacle && obstacle->Host().Inside(body.Host()))) continue;
+        RimContact contact(wheel, hit.normal, hit.point);
+        if (!FindRimContact(wheel, hit, contact)) continue;
+
+        const float skin = Clamp(hit.collider->contactOffset, kSkin, 2 * kSkin), separation = glm::dot(contact.normal, contact.rim - contact.point);
+        const float minSpeed = separation >= 0 ? -std::max(0.0f, separation - skin) / dt : std::min(-0.2f * separation / dt, kMaxPushOut);
+        const Vector3 approach = motion.At(contact.point) - VelocityAt(obstacle, contact.point, dt);
+        const float violation = glm::dot(contact.normal, approach) - minSpeed;
+        if (violation >= worstViolation) continue;
+
+        const float inverseMass = InverseMass(&body, contact.point, contact.normal) + InverseMass(obstacle, contact.point, contact.normal);
+        if (!(inverseMass > 0)) continue;
+        worstViolation = violation;
+        worst = {.wheel = t, .obstacle = obstacle, .point = contact.point, .normal = contact.normal, .minSpeed = minSpeed, .inverseMass = inverseMass,
+                 .wall = true};
+    }
+    return worst;
+}
+
+// Sequential impulses: each contact in turn is given what it lacks, until all agree.
+void SolveObstacles(std::span<ObstacleContact> contacts, RigidBody& body, Motion& motion, float dt) {
+    for (int pass = 0; pass < kPasses; ++pass) {
+        for (ObstacleContact& contact : contacts) {
+            const float speed = glm::dot(contact.normal, motion.At(contact.point) - VelocityAt(contact.obstacle, contact.point, dt));
+            const float total = std::max(0.0f, contact.impulse + (contact.minSpeed - speed) / contact.inverseMass);
+            const Vector3 change = contact.normal * (total - contact.impulse);
+            if (!(std::abs(total - contact.impulse) >= 0.00001f)) continue;
+
+            contact.impulse = total;
+            body.AddForceAt(change, contact.point, Push::Impulse);
+            motion.velocity += LinearChange(body, change);
+            motion.angularVelocity += AngularChange(body, glm::cross(contact.point - motion.center, change));
+            if (contact.obstacle && !contact.obstacle->kinematic) contact.obstacle->AddForceAt(-change, contact.point, Push::Impulse);
+        }
+    }
+}
+
+}
+
+void ZELK_WheelSolverWorld::PushObstacles(float deltaTime) {
+    if (!(deltaTime > 0)) return;
+    for (std::size_t i = 0; i < slots.size(); ++i) {
+        const ZELK_WheelSolverSlot& car = slots[i];
+        RigidBody& body = vehicles[i]->Body();
+        if (body.kinematic || !body.collides) continue;
+
+        Motion motion(body, deltaTime);
+        std::array<ObstacleContact, kMaxContacts> contacts;
+        int count = 0;
+        const auto add = [&](const ObstacleContact& contact) {
+            if (contact.inverseMass > 0) contacts[count++] = contact;
+        };
+        for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
+            if (!wheels.requests[t].live) continue;
+            add(FindGroundLimit(wheels, t, body, motion, deltaTime));
+            for (const float heading : {-1.0f, 1.0f}) add(FindObstacle(wheels, t, car.layerMask, body, motion, deltaTime, heading));
+        }
+
+        const std::span found(contacts.data(), count);
+        SolveObstacles(found, body, motion, deltaTime);
+        for (const ObstacleContact& contact : found)
+            if (contact.wall && contact.impulse > 0) wheels.contacts[contact.wheel].wallContact = true;
+    }
+}

@@ -1,0 +1,140 @@
+// What the sweeps of the wheels hit is exact, but an edge needs care: its normal is that of a ramp, which would throw the car up.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engine/physics/Collider.h"
+#include "engine/physics/RigidBody.h"
+#include "wheels/ZELK_WheelSolver.h"
+#include "wheels/ZELK_WheelSolverWorld.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float kProbe = 0.015f;                        // m that a probe starts above the surface; it ends as far below
+constexpr float kFlat = 0.99999f;                       // cosine between normals that count as equal
+constexpr float kMinCrossingSpeed = 0.5f;               // m/s along the edge's slope
+constexpr float kMinCrossing = 0.0001f;                 // m in this step
+
+Vector3 VelocityAt(const ZELK_BodyState& body, Vector3 point) { return body.velocity + glm::cross(body.angularVelocity, point - body.centerOfMass); }
+
+}
+
+void ZELK_WheelSolverWorld::LimitEdgeSlopes(float deltaTime) {
+    for (const ZELK_WheelSolverSlot& car : slots) {
+        for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
+            const auto samples = ZELK_WheelArrays::SamplesOf(wheels.samples, t);
+            const auto hits = ZELK_WheelArrays::SamplesOf(wheels.hits, t);
+
+            // Only what lies about as high as the highest point shapes the contact.
+            float nearest = kNoLimit;
+            for (const Hit& hit : hits)
+                if (hit) nearest = std::min(nearest, hit.distance);
+            for (std::size_t i = 0; i < hits.size(); ++i)
+                if (hits[i] && hits[i].distance > 0 && hits[i].distance <= nearest + wheels.contactSettings[t].contactMargin)
+                    LimitEdgeSlope(car, t, samples[i], deltaTime, hits[i]);
+        }
+    }
+}
+
+// A sphere on an edge stands on a slope between the two faces. The step is longer than the way over the edge, so the wheel gets the
+// mean slope of its way in this step in place of the steepest one. True: the hit was changed.
+bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int wheel, const SphereCast& sample, float deltaTime, Hit& hit) {
+    const float cosWall = wheels.settingsCache[wheel].cosWall, radius = sample.radius;
+    const Vector3 up = -sample.direction, center = sample.origin + sample.direction * hit.distance;
+    const Vector3 normal = Unit(center - hit.point);
+    if (glm::dot(normal, up) < cosWall) return false;
+
+    // How fast does it move up or down that slope?
+    const ZELK_ContactMemory& memory = wheels.states[wheel].contact;
+    const Vector3 ground = memory.wasGrounded && glm::dot(memory.filteredNormal, memory.filteredNormal) > 0.25f ? memory.filteredNormal : up;
+    const Vector3 slope = normal - ground * glm::dot(normal, ground);
+    Vector3 velocity = VelocityAt(car.body, center);
+    if (const RigidBody* other = hit.collider->Body()) velocity -= other->VelocityAt(hit.point);
+    if (std::abs(glm::dot(velocity, slope)) < kMinCrossingSpeed) return false;
+
+    Hit face;
+    if (hit.collider->RayCast({hit.point + normal * kProbe, -normal}, 2 * kProbe, face) && glm::dot(normal, face.normal) > kFlat) return false;
+
+    // The face above the edge is the one that the wheel comes from or climbs onto.
+    const Vector3 above = hit.point + ground * kProbe - Unit(slope) * 0.005f;
+    if (!hit.collider->RayCast({above, -ground}, 2 * kProbe, face)) return false;
+    const float cosine = glm::dot(normal, face.normal);
+    if (cosine <= 0 || cosine > kFlat || glm::dot(face.normal, up) < cosWall) return false;
+    if (std::abs(glm::dot(face.normal, hit.point - face.point)) > 0.002f) return false;
+
+    const Vector3 lean = normal - face.normal * cosine;
+    const float sine = glm::length(lean);
+    const Vector3 outward = lean / sine;
+    const float way = -glm::dot(velocity, outward) * deltaTime;         // m toward the face
+    float tilt = 0;
+    if (way > kMinCrossing) {
+        const float left = std::max(0.0f, sine * radius - way);         // m before the edge at the end of the step
+        tilt = (std::sqrt(radius * radius - left * left) - cosine * radius) / way;
+    } else if (way < -kMinCrossing) {
+        // Down from the face: no steeper than the ground below allows.
+        const float steepest = sine / std::max(cosine, ZELK_WheelContact::CosMin);
+        const SphereCast down{.origin = center - outward * way, .direction = -face.normal, .length = 2 * radius - steepest * way,
+                              .layers = car.layerMask, .ignored = sample.ignored};
+        Hit below;
+        Physics::SphereCastBatch({&down, 1}, {&below, 1});
+        if (!below || glm::dot(face.normal, below.normal) <= 0.5f) return false;
+        tilt = std::min(steepest, std::max(0.0f, below.distance - radius / glm::dot(face.normal, below.normal)) / -way);
+    } else {
+        return false;
+    }
+
+    hit.normal = Unit(face.normal + outward * tilt);
+    hit.point = center - hit.normal * radius;
+    return true;
+}
+
+// A wheel without support below its middle, or with something higher beside it, asks with a single ray how deep it stands in the ground.
+void ZELK_WheelSolverWorld::FindRayFallbacks() {
+    for (const ZELK_WheelSolverSlot& car : slots) {
+        for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
+            wheels.fallbackHits[t] = {};
+            Hit& hit = wheels.fallbackResults[t] = {};
+            if (!wheels.requests[t].live) continue;
+
+            const ZELK_WheelSettingsCache& cache = wheels.settingsCache[t];
+            const int centre = cache.sampleCount / 2;
+            const auto validated = ZELK_WheelArrays::SamplesOf(wheels.validatedSamples, t);
+            const bool supported = std::ranges::any_of(validated, &ZELK_ValidatedSample::valid);
+            const SphereCast& middle = ZELK_WheelArrays::SamplesOf(wheels.samples, t)[centre];
+            if (supported && ZELK_WheelArrays::SamplesOf(wheels.hits, t)[centre].distance > 0 && !HasHigherSupport(t)) continue;
+
+            const ZELK_ContactFrame& frame = wheels.frames[t];
+            const SphereCast ray{.origin = frame.anchor + frame.axis * cache.startMargin, .direction = -frame.axis,
+                                 .length = cache.startMargin + wheels.contactSettings[t].radius, .layers = car.layerMask, .ignored = middle.ignored};
+            Physics::SphereCastBatch({&ray, 1}, {&hit, 1});
+            if (!hit) continue;
+
+            std::array<Collider*, 64> around;
+            const int count = Physics::OverlapSphere(middle.origin, middle.radius, LayerMask{1} << hit.collider->Host().layer, around);
+            const bool inside = std::find(around.begin(), around.begin() + count, hit.collider) != around.begin() + count;
+            wheels.fallbackHits[t] = {.valid = true, .distance = hit.distance, .point = hit.point, .normal = hit.normal, .centreOverlap = inside};
+        }
+    }
+}
+
+// One of the outer samples stands clearly above the ground in the middle.
+bool ZELK_WheelSolverWorld::HasHigherSupport(int wheel) {
+    const ZELK_WheelSettingsCache& cache = wheels.settingsCache[wheel];
+    const auto validated = ZELK_WheelArrays::SamplesOf(wheels.validatedSamples, wheel);
+    const auto hits = ZELK_WheelArrays::SamplesOf(wheels.hits, wheel);
+    const int centre = cache.sampleCount / 2;
+    if (!validated[centre].valid) return false;
+
+    const Vector3 normal = validated[centre].normal, axis = wheels.frames[wheel].axis;
+    const float tolerance = std::max(wheels.contactSettings[wheel].contactMargin, 0.001f);
+    const float threshold = std::max(hits[centre].distance * glm::dot(normal, axis) - tolerance, tolerance);
+    for (int i = 0; i < cache.sampleCount; ++i) {
+        if (i == centre) continue;
+        const bool counts = validated[i].valid || (validated[i].compression > cache.travel && glm::dot(validated[i].normal, axis) >= cache.cosWall);
+        if (counts && glm::dot(hits[i].point - hits[centre].point, normal) > threshold) return true;
+    }
+    return false;
+}
