@@ -39,6 +39,11 @@ void RigidBody::SetRotation(Quaternion rotation) {
     else Host().SetRotation(rotation);
 }
 
+void RigidBody::ShowAt(Vector3 position, Quaternion rotation) {
+    if (BodyState* const taking = PhysicsWorld::Get().Current(*this)) PhysicsWorld::Get().Show(*taking, {position, rotation});
+    else Host().ShowAt(position, rotation);
+}
+
 Vector3 RigidBody::Velocity() const { return velocity; }
 Vector3 RigidBody::AngularVelocity() const { return angularVelocity; }
 Vector3 RigidBody::VelocityAt(Vector3 point) const { return velocity + glm::cross(angularVelocity, point - WorldCenterOfMass()); }
