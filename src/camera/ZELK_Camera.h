@@ -16,6 +16,7 @@ public:
 
     CameraTarget cameraTarget;
     CameraMode cameraMode = CameraMode::TPS;
+    bool orbitHolding = false;                  // a finger turns it
 
     void SetTarget(ZELK_CarController* player) { cameraTarget.playerVehicle = player; }
     void RemoveTarget() { cameraTarget.playerVehicle = nullptr; }

@@ -3,20 +3,16 @@
 #include <limits>
 #include <memory>
 #include <string_view>
-#include <vector>
 
 #include "engine/core/Event.h"
 #include "engine/core/Shared.h"
-#include "engine/core/Transient.h"
 #include "input/ZELK_Inputs.h"
 #include "vehicle/ZELK_Gearbox.h"
 #include "vehicle/ZELK_Singleton.h"
 
 namespace engine {
-class InputAction;
 class InputActions;
 class InputMap;
-struct ActionChange;
 struct InputControl;
 }
 
@@ -27,6 +23,21 @@ public:
     static constexpr int kNoGate = std::numeric_limits<int>::min();
 
     static constexpr std::string_view DRIVING_MAP_NAME = "Vehicle", CAMERA_MAP_NAME = "Camera", REPLAY_MAP_NAME = "Optional";
+
+    // The actions of the three maps that are read here.
+    static constexpr std::string_view ACTION_THROTTLE = "Throttle", ACTION_BRAKE = "Brake", ACTION_STEER = "Steering",
+                                      ACTION_HANDBRAKE = "Handbrake", ACTION_NOS = "NOS", ACTION_CLUTCH = "Clutch";
+    static constexpr std::string_view ACTION_START_ENGINE = "Start/Stop Engine", ACTION_TRAIL_DETACH = "Trail Detach";
+    static constexpr std::string_view ACTION_LOW_BEAM = "Low Beam Lights", ACTION_HIGH_BEAM = "High Beam Lights",
+                                      ACTION_INDICATOR_RIGHT = "Indicator Right", ACTION_INDICATOR_LEFT = "Indicator Left",
+                                      ACTION_INDICATORS = "Indicator Hazard";
+    static constexpr std::string_view ACTION_GEAR_SHIFT_UP = "Gear Shift Up", ACTION_GEAR_SHIFT_DOWN = "Gear Shift Down",
+                                      ACTION_N_GEAR = "Gear_N", ACTION_1ST_GEAR = "Gear_1", ACTION_2ND_GEAR = "Gear_2",
+                                      ACTION_3RD_GEAR = "Gear_3", ACTION_4TH_GEAR = "Gear_4", ACTION_5TH_GEAR = "Gear_5",
+                                      ACTION_6TH_GEAR = "Gear_6", ACTION_R_GEAR = "Gear_R";
+    static constexpr std::string_view ACTION_MOUSE_INPUT = "MouseInput", ACTION_CHANGE_CAMERA = "Change Camera",
+                                      ACTION_LOOK_BACK = "Look Back", ACTION_ORBIT_CAMERA_HOLD = "Hold";
+    static constexpr std::string_view ACTION_RECORD = "Record", ACTION_REPLAY = "Replay", ACTION_FEATURE_LAB = "Feature Lab";
 
     // Raised by devices and by buttons on the screen alike.
     inline static engine::Event<> OnGearShiftedUp, OnGearShiftedDown;
@@ -91,11 +102,16 @@ public:
     void OnPause(bool paused) override;
 
 private:
+    void FindActions();
+    void ListenToButtons();
     void ReadDevices();
     void ReadTouchControls();
-    void Subscribe();
-    void Unsubscribe();
+    void EngageGate(int gear, const engine::InputControl* control);
+    void LeaveGate(int gear, const engine::InputControl* control);
 
     bool orbitInputIsPointer = true;
     std::shared_ptr<engine::InputActions> actions;
+    engine::InputMap* drivingMap = nullptr;
+    engine::InputMap* cameraMap = nullptr;
+    bool listening = false;                             // the actions know our handlers
 };

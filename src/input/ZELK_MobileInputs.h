@@ -4,7 +4,6 @@
 #include "engine/core/SceneObject.h"
 #include "vehicle/ZELK_GenericComponent.h"
 
-class ZELK_CarController;
 class ZELK_UIController;
 class ZELK_UI_Joystick;
 class ZELK_UI_SteeringWheelController;
@@ -24,7 +23,8 @@ public:
 
     static ZELK_MobileInputs* Instance();               // may be null
     static void ResetInstance();
-    void ClearInputs();
+    void ClearInputs() { throttleInput = brakeInput = ebrakeInput = nosInput = steerInput = 0; }
+    void ShowSteeringControls();                        // those of the chosen kind
 
     void OnCreate() override;
     void OnEnable() override;
@@ -32,10 +32,13 @@ public:
     void OnDestroy() override;
 
 private:
+    bool MenuOpen() const;
     bool PlayerReady() const;
     void ShowNitrousButton();
-    void ShowSteeringControls();
     void Compose();
+
+    inline static engine::Ref<ZELK_MobileInputs> instance;
+    inline static bool instanceSearched = false;        // a scene without one is searched only once
 
     bool missingCanvasWarned = false;
 };
