@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "engine/core/Ref.h"
 #include "engine/core/Shared.h"
@@ -10,6 +11,9 @@
 #include "vehicle/ZELK_Gearbox.h"
 
 class ZELK_Axle;
+class ZELK_Lights;
+class ZELK_Recorder;
+class ZELK_Stability;
 
 // Turns what a driver asks into what the car gets: once per frame, with dead zones and the aids that act on
 // pedals and steering. The driver is the player, unless a script, the AI or a replay takes over.
@@ -79,8 +83,8 @@ public:
     bool overridePlayerInputs = false;                  // state: somebody else writes the record
     bool overrideExternalInputs = false;                // state: pedals and steering pass without the aids
 
-    bool IsBurningOut() const;
-    bool HasSolverSteeredWheels() const;
+    bool IsBurningOut();
+    bool HasSolverSteeredWheels();
     void SetCruiseControl(bool state, float targetSpeed);
     void ResetInputs();
     void SetUpForAuthoring();                           // the steering curve of the settings
@@ -100,26 +104,78 @@ public:
     bool ReplayLocked() const { return replayLocked; }
 
     static float ApplyDeadzone(float input, float deadzone);
-    float LimitSteerToGrip(float steer) const;
+    float LimitSteerToGrip(float steer);
 
+    void Reload() override { ResetInputs(); }
     void OnEnable() override;
     void OnFrame() override;
     void OnDisable() override;
 
 private:
+    void ReleaseOfDestroyedOwner();
+    void ForgetInputsWhenControlChanges();
     void PlayerInputs();
+    void ApplyDeadzones();
     void UpdateBurnout();
     void VehicleControlledInputs();
+    void AutoReverse(bool reversing);
+    void ThrottleWhileShifting();
+    void SwapPedals();
+    void CounterSteer();
     void CruiseControl();
     void HillStartAssist();
 
+    // The player's buttons
+
+    template <class Visit> static void EachPlayerEvent(Visit visit);
+    ZELK_CarController* PlayersCar();                   // null: somebody else drives it
+    ZELK_Gearbox* PlayersGearbox();
+    ZELK_Lights* PlayersLights();
+    ZELK_Recorder* PlayersRecorder();
+    void Toggle(bool& flag, std::string_view name);
+    void Toggle(bool ZELK_Stability::* aid, std::string_view name);
+    void ToggleIndicators(bool ZELK_Lights::* kind, std::string_view name);
+    void Inform(std::string_view text);                 // a short message on the screen
+
+    void ZELK_InputManager_OnStartEngine();
+    void ZELK_InputManager_OnStopEngine();
+    void ZELK_InputManager_OnSteeringHelper();
+    void ZELK_InputManager_OnTractionHelper();
+    void ZELK_InputManager_OnAngularDragHelper();
+    void ZELK_InputManager_OnABS();
+    void ZELK_InputManager_OnESP();
+    void ZELK_InputManager_OnTCS();
+    void ZELK_InputManager_OnGearShiftedUp();
+    void ZELK_InputManager_OnGearShiftedDown();
+    void ZELK_InputManager_OnGearShiftedTo(int gear);
+    void ZELK_InputManager_OnGearShiftedToN();
+    void ZELK_InputManager_OnGearToggle(ZELK_Gearbox::TransmissionType type);
+    void ZELK_InputManager_OnAutomaticGearChanged(ZELK_Gearbox::SemiAutomaticDNRPGear gear);
+    void ZELK_InputManager_OnPressedLowBeamLights();
+    void ZELK_InputManager_OnPressedHighBeamLights();
+    void ZELK_InputManager_OnPressedLeftIndicatorLights();
+    void ZELK_InputManager_OnPressedRightIndicatorLights();
+    void ZELK_InputManager_OnPressedIndicatorLights();
+    void ZELK_InputManager_OnTrailerDetach();
+    void KWEP_InputManager_OnRecord();
+    void KWEP_InputManager_OnReplay();
+
+    // Who drives
+
+    std::string VehicleName();
+    void ForgetOwner();
     void ReleaseControl(int generation);
+    void WriteInputs(engine::Shared<ZELK_Inputs> record);       // these three wait while a replay plays
+    void WriteOverridePlayerInputs(bool state);
+    void WriteOverrideExternalInputs(bool state);
+    void NoteDeferredWrite();
 
     bool oldCanControl = false, oldExternalControl = false;         // the car's flags in the last frame
     bool wasPlayerInputs = false;
 
     engine::Ref<engine::Object> controlOwner;
-    bool controlled = false;                            // stays true when the owner is destroyed, until the next frame
+    std::string controlOwnerName;                       // for the log
+    bool controlled = false;                            // a destroyed owner holds the car until the next frame
     int controlGeneration = 0;                          // counts the changes of ownership
     bool overrideExternalInputsBeforeControl = false;
 
