@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "engine/core/Ref.h"
@@ -82,23 +83,78 @@ public:
     float driftMomentumMaintenanceForce = 800;          // N at full throttle
 
     bool EspBrakes(const ZELK_Axle* axle, bool left) const;
-    float GetWheelForceFactor() const;                  // 0..1, share of the weight that the wheels carry
-    void Reload();
+    float GetWheelForceFactor();                        // 0..1, share of the weight that the wheels carry
     void ResetDriftFriction();
 
+    void Reload() override;
     void OnStart() override;
     void OnPhysicsStep() override;
 
 private:
-    struct HelperForces {                               // N, smoothed, of one wheel
+    enum WheelIndex { FrontLeft, FrontRight, RearLeft, RearRight };
+    struct Geometry {                                   // m
+        float wheelbase, frontTrack, rearTrack, frontRadius, rearRadius;
+    };
+    struct YawMotion;
+    struct HelperForces {                               // N, smoothed
         engine::Vector3 lateral, steer;
     };
-    struct Geometry {                                   // m
-        float wheelbase = 2.5f;
-        float frontTrack = 1.5f, rearTrack = 1.5f;
-        float frontRadius = 0.3f, rearRadius = 0.3f;
-    };
+    struct Drift;
+
+    void UpdateAuthority();
+    void StepTCS();
+    void StepABS();
+
+    void StepESP();
+    const Geometry& EspGeometry();
+    YawMotion MeasureYaw();
+    void UpdateReference(const YawMotion& yaw);
+    bool Intervenes(YawMotion& yaw);
+    void Classify(const YawMotion& yaw);
+    void CutDrive(const YawMotion& yaw);
+    void BrakeOneWheel(const YawMotion& yaw);
+    float YawBrakeDemand(const YawMotion& yaw, float turn);
+    void ShowEspLamp();
+    void PreserveSpeed();
+    void StopESP();
+
+    void SteeringHelper();
+    float HelperScale(int groundedWheels, int wheels);
+    void HelpWheel(ZELK_WheelCollider& wheel, HelperForces& forces, float totalForce, float scale);
+    float MaxSteerAngle();                              // degrees
+    void TractionHelper();
+    void SetFrontGrip(float stiffness);
+    void AngularDragHelper();
+    void LimitDriftAngle();
+
+    void DriftMode();
+    bool MeasureDrift(Drift& drift);
+    void TurnIntoDrift(const Drift& drift);
+    void PushDrift(const Drift& drift);
+    void LoosenTyres();
+
+    template <class Action> void EachAxle(Action action);
+    engine::RigidBody* Body();                          // null: none, or moved from outside
 
     float groundedFactor = 0;                           // 0..1, rises within two seconds on the ground
     float currentStabilityFactor = 1;                   // 0..1, the handbrake weakens all aids
+
+    std::optional<Geometry> geometry;                   // measured when ESP first needs it
+    std::array<float, 4> espBrakes{};                   // N m by WheelIndex, smoothed
+    bool espRunning = false;
+    float espHoldTimer = 0, espLampTimer = 0;           // s
+    float previousYawError = 0, yawReference = 0;       // rad/s
+    float sideslip = 0, sideslipRate = 0;               // rad, rad/s
+    bool wasOversteer = false;
+    float espDecisionTimer = 0;                         // s until the decision may change
+
+    std::vector<HelperForces> helperForces;             // two per axle
+    float wheelForceFactor = 0;                         // 0..1
+    float previousGroundedScaling = 1;
+    int previousGroundedWheelCount = 4;
+    float smoothedTractionStiffness = 1;
+
+    float driftIntensity = 0;                           // 0..1
+    engine::Vector3 driftTorque;                        // rad/s2, in the body's frame
+    engine::Vector3 driftForwardForce, driftSidewaysForce;      // N
 };
