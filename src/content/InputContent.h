@@ -1,0 +1,4 @@
+#pragma once
+
+// Registers what the player can do, and which keys and buttons do it: the asset "ZELK_InputActions".
+void AddInputActions();
