@@ -32,4 +32,5 @@ public:
                                 const std::string& deviceLayoutName, const std::string& controlPath);
 
     void OnEnable() override;
+    void OnDisable() override;
 };

@@ -1,14 +1,9 @@
 #pragma once
 
 #include "engine/core/Component.h"
-#include "engine/core/Ref.h"
 #include "engine/math/Vector.h"
 
 class ZELK_UI_MobileLayoutManager;
-
-namespace engine {
-class Element;
-}
 
 // Makes a touch control follow the finger while its layout is edited.
 class ZELK_UI_DraggableControl : public engine::Component {
@@ -21,8 +16,8 @@ public:
 
 private:
     bool Usable() const;
+    bool FingerInContainer(const engine::PointerEvent& event, engine::Vector2& point) const;
 
     engine::Ref<ZELK_UI_MobileLayoutManager> manager;
-    engine::Ref<engine::Element> element, container;
-    engine::Vector2 grabOffset;                         // from the finger to the control's pivot
+    engine::Vector2 grabOffset;                         // units, from the finger to the control's pivot
 };

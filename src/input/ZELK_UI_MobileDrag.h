@@ -12,5 +12,4 @@ public:
 
     void OnCreate() override;
     void OnDrag(engine::PointerEvent& event) override;
-    void OnEndDrag(engine::PointerEvent&) override {}
 };

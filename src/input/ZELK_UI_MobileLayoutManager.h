@@ -15,11 +15,12 @@ class Element;
 }
 
 // Lets the player move the touch controls, keeps them on the screen at any size, and remembers their places.
+// A place is that of the control's pivot in the container: 0 left, bottom .. 1 right, top.
 class ZELK_UI_MobileLayoutManager : public ZELK_UIComponent {
 public:
     static constexpr int LayoutVersion = 1;             // saved layouts of another version are dropped
 
-    struct Placement {                                  // of an element within its parent
+    struct Placement {
         engine::Vector2 anchorMin, anchorMax, anchoredPosition, pivot, sizeDelta;
     };
 
@@ -31,9 +32,9 @@ public:
     inline static bool IsAnyEditing = false;
     bool IsEditing() const { return editing; }
 
-    // For buttons.
+    // For buttons
     void EnterEditMode();
-    void ExitEditMode();                                // saves
+    void ExitEditMode() { EndEdit(true); }
     void ToggleEditMode();
     void CancelEditMode();                              // puts back what was moved
     void RestoreDefaults();
@@ -45,6 +46,11 @@ public:
     void DragTo(engine::Element& control, engine::Vector2 point);
     void CommitDrag(engine::Element& control);
 
+    engine::Vector2 GetNormalized(const engine::Element& control) const;
+    void ApplyNormalized(engine::Element& control, engine::Vector2 place);
+    engine::Vector2 ClampNormalized(const engine::Element& control, engine::Vector2 place) const;
+    static engine::Vector2 AnchorForNormalized(engine::Vector2 place);
+
     void OnCreate() override;
     void OnStart() override;
     void OnFrame() override;
@@ -55,8 +61,32 @@ private:
         engine::Ref<engine::Element> rect;
         std::string id;                                 // its object's name, the key of its saved place
         Placement factory;                              // as authored
+        Placement atEntry;                              // the next two: when edit mode began
+        bool activeAtEntry = false;
     };
+    struct HiddenObject {
+        engine::Ref<engine::SceneObject> object;
+        bool wasActive = false;
+    };
+
+    void FindContainer();
+    void CollectControls();
+    bool ContainerIsMeasurable() const;
+    engine::Vector2 NormalizedPoint(engine::Vector2 point) const;
+    void EndEdit(bool save);
+    void FreezeVehicle();
+    void ReleaseVehicle();
+    void MakeDraggable(engine::Element& control);
+    void Suspend(engine::Component* component);
 
     std::vector<ControlEntry> controls;
     bool editing = false;
+    bool dirty = false;                                 // something was moved
+    engine::Vector2 lastContainerSize;                  // units
+
+    engine::Ref<ZELK_CarController> editedVehicle;      // stands still while the player edits
+    bool restoreControlOnExit = false;
+    std::vector<engine::Ref<engine::Component>> suspended;
+    std::vector<engine::Ref<ZELK_UI_DraggableControl>> draggers;
+    std::vector<HiddenObject> hidden;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/core/Component.h"
-#include "engine/math/Rectangle.h"
 #include "engine/math/Vector.h"
 
 // Keeps its element clear of notches and system bars.
@@ -11,11 +10,11 @@ public:
     float extraPadding = 0;                             // pixels
 
     void OnCreate() override;
-    void OnEnable() override;
-    void OnFrame() override;
+    void OnEnable() override { Apply(); }
+    void OnFrame() override { Apply(); }
 
 private:
     void Apply();
 
-    engine::Vector2 authoredOffsetMin, authoredOffsetMax;
+    engine::Vector2 authoredOffsetMin, authoredOffsetMax;       // units from the anchors
 };

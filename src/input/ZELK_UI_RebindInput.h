@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/core/Ref.h"
+#include "engine/core/Component.h"
 #include "engine/core/Transient.h"
 #include "engine/core/WiredEvent.h"
 #include "ui/ZELK_UIComponent.h"
@@ -15,7 +15,7 @@ class Rebinding;
 class Text;
 }
 
-// One row of the list of controls: shows a binding and asks for a new one when clicked.
+// One row of the list of controls: shows a binding, and asks for a new one when it is clicked.
 class ZELK_UI_RebindInput : public ZELK_UIComponent {
 public:
     std::string action;                                 // "Vehicle/Throttle"
@@ -27,7 +27,7 @@ public:
     engine::Ref<engine::SceneObject> rebindOverlay;     // shown while the player is asked
     engine::Ref<engine::Text> rebindPrompt;
 
-    // With the text shown, the device's layout and the control's path, such as "Gamepad" and "buttonSouth".
+    // With the text shown, the device's layout and the control's path, such as "Gamepad" and "buttonSouth"
     engine::WiredEvent<ZELK_UI_RebindInput&, const std::string&, const std::string&, const std::string&> updateBindingUIEvent;
     engine::WiredEvent<ZELK_UI_RebindInput&, engine::Rebinding&> startRebindEvent, stopRebindEvent;
 
@@ -36,8 +36,31 @@ public:
     void ResetToDefault();
     void UpdateBindingDisplay();
     void UpdateActionLabel();
-    engine::Rebinding* OngoingRebind() const;
+    engine::Rebinding* OngoingRebind() const { return question->get(); }
 
     void OnEnable() override;
     void OnDisable() override;
+
+private:
+    struct Target {
+        engine::InputAction* action = nullptr;
+        int binding = -1;
+
+        explicit operator bool() const { return binding >= 0; }
+    };
+
+    engine::InputAction* FindAction() const;
+    Target Resolve() const;
+    void Ask(Target target, bool allParts, const std::string& issue);
+    void OnAnswer(Target target, bool allParts);
+    engine::Routine AskAgain(Target target, bool allParts, std::string issue);
+    void Finish();
+    void ShowPrompt(Target target, const std::string& issue);
+    void OnBindingsChanged(const engine::InputActions& actions, const engine::InputAction* changed);
+
+    inline static engine::Ref<ZELK_UI_RebindInput> rebindingRow;        // one at a time
+
+    engine::Transient<std::shared_ptr<engine::Rebinding>> question;
+    bool actionWasEnabled = false;
+    std::string conflict;                               // why the last answer was refused
 };

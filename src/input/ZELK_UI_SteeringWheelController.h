@@ -1,17 +1,9 @@
 #pragma once
 
-#include "engine/core/Ref.h"
 #include "engine/math/Vector.h"
 #include "ui/ZELK_UIComponent.h"
 
-namespace engine {
-class Element;
-class FadeGroup;
-class Image;
-struct PointerEvent;
-}
-
-// A steering wheel on the screen, turned by a finger that moves round its centre.
+// A steering wheel on the screen, turned by a finger that moves round its centre. Sits on the wheel's picture.
 class ZELK_UI_SteeringWheelController : public ZELK_UIComponent {
 public:
     float input = 0;                                    // -1 left .. 1 right, in steps of 0.01
@@ -22,20 +14,19 @@ public:
 
     bool IsPressed() const { return pressed; }
 
-    void OnCreate() override;
     void OnEnable() override;
     void OnLateFrame() override;
     void OnDisable() override;
+    void OnPointerDown(engine::PointerEvent& event) override;
+    void OnDrag(engine::PointerEvent& event) override;
+    void OnPointerUp(engine::PointerEvent& event) override;
 
 private:
-    void Press(engine::PointerEvent& event);
-    void Drag(engine::PointerEvent& event);
-    void Release();
+    float FingerAngle() const;
+    void FollowFinger();
+    void ReturnToCenter();
 
-    engine::Ref<engine::Image> picture;
-    engine::Ref<engine::Element> element;
-    engine::Ref<engine::FadeGroup> group;               // without it the wheel hides
     bool pressed = false;
     engine::Vector2 center, finger;                     // pixels
-    float fingerAngle = 0;                              // degrees from straight up, 0..180
+    float fingerAngle = 0;                              // 0..180 degrees
 };
