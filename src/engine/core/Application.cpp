@@ -19,7 +19,8 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr float kLongestFrame = 0.1f;               // s of game time: physics steps must not pile up after a long frame
+constexpr double kUsualFrame = 1.0 / 60;            // s, also of the first one, which has nothing to be measured from
+constexpr double kLongestFrame = 0.1;               // s of game time: physics steps must not pile up after a long frame
 
 double Seconds(Clock::duration duration) { return std::chrono::duration<double>(duration).count(); }
 
@@ -53,7 +54,7 @@ Application::Application(Loop loop) : loop(std::move(loop)) {
 
 Application::~Application() {
     World::Call<&Component::OnQuit>();
-    CallGuarded([] { quitting.Raise(); });
+    quitting.RaiseEach(&Log::CurrentException);
     Scenes::Close();
     CallGuarded([] { Preferences::Save(); });
     Life::FreeMemory();
@@ -62,7 +63,6 @@ Application::~Application() {
 
 void Application::RunFrame() {
     if (paused) return;
-    Allocations::BeginFrame();
     Life::FreeMemory();
     Scenes::ChangeIfDue();
 
@@ -91,15 +91,15 @@ void Application::AdvanceClocks() {
     const double target = Time::targetFrameRate > 0 ? 1.0 / Time::targetFrameRate : 0;
     double length;
     if (Time::simulated) {
-        length = Time::frameLength > 0 ? Time::frameLength : target > 0 ? target : 1.0 / 60;
+        length = Time::frameLength > 0 ? Time::frameLength : target > 0 ? target : kUsualFrame;
     } else {
         if (target > 0 && lastFrame != Clock::time_point{})
             std::this_thread::sleep_until(lastFrame + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(target)));
         const Clock::time_point start = Clock::now();
-        length = lastFrame == Clock::time_point{} ? 0 : Seconds(start - lastFrame);
+        length = lastFrame == Clock::time_point{} ? kUsualFrame : Seconds(start - lastFrame);
         lastFrame = start;
     }
-    const double gameLength = Time::frameLength > 0 ? Time::frameLength : Time::simulated ? length : std::min<double>(length, kLongestFrame);
+    const double gameLength = Time::frameLength > 0 ? Time::frameLength : Time::simulated ? length : std::min(length, kLongestFrame);
     const double scaled = gameLength * std::max(0.0f, Time::scale);
 
     ++Time::frameCount;

@@ -35,7 +35,9 @@ public:
     static void Mark(Object& object, double afterSeconds);
     static void LeaveMarked();
     static void Leave(Object& object);
-    static void Leave(std::span<SceneObject* const> trees); // as one batch
+    static void Leave(SceneObject& tree);
+    static void Leave(Component& component);
+    static void LeaveScene(bool keptToo);                   // all objects but those kept across scenes
     static void FreeMemory();                               // of all that left; only between frames
 
     static void StartNewcomers();
@@ -84,7 +86,9 @@ private:
     static void Enable(Component& component);
     static void Disable(Component& component);
     static void Destroy(Component& component);
-    static void LeaveAlone(Component& component);
+    static bool PrepareToLeave(SceneObject& tree);
+    static void DisableAll(std::span<SceneObject* const> trees);
+    static void DestroyAll(std::span<SceneObject* const> trees);
     static void Bury(SceneObject& tree);
     static void EndIdentities(SceneObject& tree);
     template <class Function> static void Visit(HookNumber hook, Function call);

@@ -6,15 +6,14 @@ namespace engine {
 
 namespace {
 
+// Not logged, for that would call the same handler again.
+void ReportHandler() { std::fputs("A handler of the log threw an exception\n", stderr); }
+
 void Write(Log::Kind kind, std::string_view text) {
     static constexpr const char* kNames[] = {"Error: ", "Assert: ", "Warning: ", "", "Exception: "};
     const std::string line = kNames[static_cast<int>(kind)] + std::string(text) + "\n";
     std::fputs(line.c_str(), stderr);
-    try {
-        Log::written.Raise(std::string(text), {}, kind);
-    } catch (const std::exception& error) {         // logging it would call the same handler again
-        std::fprintf(stderr, "Exception in a handler of the log: %s\n", error.what());
-    }
+    Log::written.RaiseEach(&ReportHandler, std::string(text), {}, kind);
 }
 
 }

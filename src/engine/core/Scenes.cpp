@@ -90,7 +90,7 @@ void Scenes::Change(const std::string& path) {
         return;
     }
 
-    LeaveAll(false);
+    Life::LeaveScene(false);
     activePath = path;
     const std::vector<SceneObject*> roots = std::exchange(holder.children, {});
     for (SceneObject* root : roots) {
@@ -100,21 +100,11 @@ void Scenes::Change(const std::string& path) {
     }
     Life::Leave(holder);
     Life::Begin(roots);
-    CallGuarded([] { changed.Raise(); });
-}
-
-// Until nothing is left: hooks on the way may make new objects.
-void Scenes::LeaveAll(bool keptToo) {
-    while (true) {
-        std::vector<SceneObject*> leaving = Life::Roots(true);
-        if (!keptToo) std::erase_if(leaving, [](const SceneObject* root) { return root->kept; });
-        if (leaving.empty()) return;
-        Life::Leave(leaving);
-    }
+    changed.RaiseEach(&Log::CurrentException);
 }
 
 void Scenes::Close() {
-    LeaveAll(true);
+    Life::LeaveScene(true);
     waiting.clear();
     activePath.clear();
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/core/Allocations.h"
 #include "engine/core/Log.h"
 #include "tests/engine/core/Trace.h"
 
@@ -153,6 +154,34 @@ TEST(Life, LogsWhatAHookThrowsAndGoesOn) {
     run.Frames(2);
     EXPECT_EQ(logged, Lines{"no fuel"});
     EXPECT_EQ(std::ranges::count(trace, "Faulty frame"), 2);
+}
+
+TEST(Life, AllocatesNothingOnceWarm) {
+    struct Lamp : Component {
+        int enabled = 0, selected = 0;
+        void OnEnable() override { ++enabled; }
+        void OnSelect() override { ++selected; }
+    };
+    struct Switch : Component {
+        Ref<Lamp> lamp;
+        int steps = 0;
+        void OnPhysicsStep() override {
+            if (++steps % 2) lamp->Host().SetActive(!lamp->Host().Active());
+            else lamp->SetEnabled(!lamp->Enabled());
+            World::Each<Lamp>([](Lamp& other) { other.Host().Call<&Component::OnSelect>(); });
+            World::Call<&Component::OnSelect>();
+        }
+    };
+    TestRun run;
+    SceneObject& car = World::Create("Car");
+    auto& lamp = car.AddChild("Lamp").Add<Lamp>();
+    car.Add<Switch>().lamp = &lamp;
+    run.Frames(10);
+    const auto before = Allocations::ThisThread();
+    run.Frames(100);
+    EXPECT_EQ(Allocations::ThisThread(), before);
+    EXPECT_EQ(lamp.enabled, 1 + 110 / 4);
+    EXPECT_GT(lamp.selected, 0);
 }
 
 TEST(Life, GivesTheSameTraceInEachRun) {

@@ -30,12 +30,27 @@ TEST(Scenes, ChangeBetweenTwoFramesInOneExactOrder) {
     TakeTrace();
     run.Frames();
     EXPECT_TRUE(load->done);
-    EXPECT_EQ(TakeTrace(), (Lines{"Hub disable", "Singleton create", "Singleton enable", "Hub destroy", "Singleton disable", "Singleton destroy",
+    EXPECT_EQ(TakeTrace(), (Lines{"Hub disable", "Singleton create", "Singleton enable", "Singleton disable", "Hub destroy", "Singleton destroy",
                                   "Car create", "Scenes/Track", "Track create", "Car enable", "Track enable", "changed",
                                   "Car start", "Track start", "Kept step", "Car step", "Track step", "Kept frame", "Car frame", "Track frame"}));
     EXPECT_EQ(Scenes::ActiveName(), "Track");
     EXPECT_EQ(World::FindObject("Singleton"), nullptr);
     EXPECT_EQ(World::FindObject("Track")->Parent(), nullptr);
+}
+
+// Each looks for the other when it is switched off, and makes it when there is none.
+TEST(Scenes, EndWithSingletonsThatAskForEachOther) {
+    {
+        TestRun run;
+        std::function<void(std::string, std::string)> ask = [&](std::string name, std::string other) {
+            if (World::FindObject(name)) return;
+            ASSERT_LT(trace.size(), 100u);
+            World::Create(name).Add<Traced<>>().atDisable = [=] { ask(other, name); };
+        };
+        ask("A", "B");
+        TakeTrace();
+    }
+    EXPECT_EQ(TakeTrace(), (Lines{"A disable", "B create", "B enable", "B disable", "A destroy", "B destroy"}));
 }
 
 TEST(Scenes, StayWhenTheNextOneCannotBeBuilt) {
