@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "engine/math/Vector.h"
 #include "vehicle/ZELK_Component.h"
 
@@ -9,6 +11,8 @@ class ZELK_WheelCollider;
 class ZELK_Axle : public ZELK_Component {
 public:
     static constexpr int kExecutionOrder = -2;
+
+    static constexpr float kHandbrakeThreshold = 0.2f;  // 0..1, a lighter pull does nothing
 
     engine::Ref<ZELK_WheelCollider> leftWheelCollider, rightWheelCollider;      // either may be missing
     bool isPower = false;                       // set by the differentials
@@ -27,6 +31,8 @@ public:
     float producedMotorTorqueNM_Left = 0, producedMotorTorqueNM_Right = 0;      // N m
     float producedBrakeTorqueNM = 0, producedHandbrakeTorqueNM = 0;             // N m of both wheels
 
+    std::array<ZELK_WheelCollider*, 2> Wheels() const { return {leftWheelCollider.get(), rightWheelCollider.get()}; }
+
     void ReceiveOutput(float left, float right);        // N m, for the coming step
     bool TryGetWheelCenter(engine::Vector3& center) const;      // m, world; false: no wheel
     void CreateWheels();                        // for content: two new wheels below the axle in place of all others
@@ -38,12 +44,10 @@ public:
 private:
     void ReadInputs();
     void Steer();
-    void Burnout();
-    void Brake();
-    void Output();
+    void HoldBurnout();
+    void SendToWheels();
     bool BurningOut();
     bool ParkHeld();
-    template <class Action> void EachWheel(Action action) const;
 
     bool motorInputPending = false;             // torque came since the last step
     bool wasBurningOut = false;

@@ -13,6 +13,7 @@ public:
     static constexpr int kExecutionOrder = -5;
 
     std::vector<engine::Ref<ZELK_Axle>>& Axles();       // collected while it is empty; may hold destroyed ones
+    void Add(ZELK_Axle& axle);                          // unless it is known
     ZELK_TireDeformation* TireDeformation();            // null: the vehicle has none
     void CreateAxles();                                 // for content: one in front and one behind, unless there are axles
 

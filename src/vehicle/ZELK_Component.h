@@ -15,11 +15,14 @@ public:
 // A module that overrides OnCreate, OnEnable or OnDisable calls the one here first.
 class ZELK_Component : public engine::Component, public IZELK_Component, public ZELK_Services {
 public:
-    ZELK_CarController* CarController();                    // null: not below a vehicle
+    ZELK_CarController* CarController() {                   // null: not below a vehicle
+        ZELK_CarController* const car = _carController.get();
+        return car ? car : FindCarController();
+    }
     void SetCarController(ZELK_CarController* car);
 
     void Initialize(ZELK_CarController* connectedCarController) override;
-    void Register(ZELK_CarController* carController);       // into the vehicle's slot for this kind of module
+    void Register(ZELK_CarController* car);                 // takes the vehicle's place for this kind of module
 
     virtual void Reload() {}                                // back to rest, each time the module is switched on or off
 
@@ -31,5 +34,7 @@ protected:
     virtual bool NeedsVehicle() const { return true; }      // false: works, or waits, without one
 
 private:
+    ZELK_CarController* FindCarController();
+
     engine::Ref<ZELK_CarController> _carController;
 };

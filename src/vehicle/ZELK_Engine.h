@@ -5,9 +5,6 @@
 #include "vehicle/ZELK_Component.h"
 #include "vehicle/ZELK_Output.h"
 
-class ZELK_Axle;
-class ZELK_Gearbox;
-
 // Turns the throttle into engine speed and torque. The driven wheels pull the engine speed along through the clutch.
 class ZELK_Engine : public ZELK_Component {
 public:
@@ -112,18 +109,18 @@ public:
     void OnFrame() override;
 
 private:
-    struct FinalDrive;
+    struct FinalDrives;
 
     void Inputs();
     void RevLimiter();
     void LaunchControl();
+    bool CutsNow(float& timer) const;
     void RPM();
     void UpdateInertia();
-    void UpdateLoad();
+    void UpdateLoad(float disengagement);
     void UpdateKnock();
-    void WheelFeedback();
     float CalculateEngineFriction() const;
-    bool IsLaunching(float equivalentEngineRPM);
+    void WheelFeedback();
     float GetLaunchRPM();
     void TurboCharger();
     void EngineTemperature();
@@ -131,8 +128,13 @@ private:
     float GetNegativeFeedbackTorqueScale();
     void NegativeFeedback();
     void Output();
+
+    float EngagedRatio();                       // without sign, 0 while no gear ties engine and wheels
+    float WheelDrivenRPM();                     // engine speed that belongs to the driven wheels in this gear
+    float SpeedShare() const;                   // 0..1 from idle to red line
     void UpdateEngineVibration(float deltaTime);
-    bool CollectFinalDrive(FinalDrive& drive);
+    FinalDrives CollectFinalDrives();
+    void TellFinalDrive(float before, float after);
     engine::Routine StartEngineDelayed();
 
     engine::RoutineHandle startEngineRoutine;

@@ -57,6 +57,9 @@ public:
     float CurrentGearRatio() const;             // negative in reverse, 0 without gears
     float ReverseGearRatio() const;             // positive
     float LastForwardGearRatio() const;
+    bool ParkSelected() const {                 // an automatic one holds the car
+        return transmissionType == TransmissionType::Automatic_DNRP && automaticGearSelector == SemiAutomaticDNRPGear::P;
+    }
     bool IsInReverseGear() const { return currentGearState.gearState == GearState::InReverseGear; }
     int TargetGear() const { return targetGear; }               // of the shift, -1: reverse
     const std::vector<float>& TargetSpeeds();   // km/h that belong to each gear
@@ -82,13 +85,13 @@ public:
     void OnFrame() override;
 
 private:
-    void Gears();
+    void ChooseGearState();
     void FollowSelector();
     void AutomaticShifts();
-    bool WantsShiftUp(float rpm) const;
-    int EligibleGear() const;
-    int DownshiftGear(float rpm);
-    bool SelectorBlocks(SemiAutomaticDNRPGear needed) const;
+    bool WantsShiftUp();
+    int EligibleGear();
+    int DownshiftGear();
+    bool SelectorAllows(SemiAutomaticDNRPGear needed) const;
     void StartShift(int gear);
     engine::Routine Shift(int gear);
     int InRange(int gear) const;

@@ -32,6 +32,7 @@ class ZELK_OtherAddons;
 class ZELK_Particles;
 class ZELK_Stability;
 class ZELK_WheelCollider;
+class ZELK_WheelSolver;
 
 // Knows all modules of a vehicle. Each is found when it is first asked for; null: the vehicle has none.
 // They sit on children or grandchildren of the vehicle, or of its ZELK_Modules object.
@@ -45,6 +46,7 @@ public:
     ZELK_Clutch* Clutch();
     ZELK_Gearbox* Gearbox();
     ZELK_Axles* AxleManager();
+    ZELK_WheelSolver* WheelSolver();
     ZELK_AeroDynamics* AeroDynamics();
     ZELK_Stability* Stability();
     ZELK_Audio* Audio();
@@ -75,17 +77,13 @@ public:
 
     engine::Vector3 CenterPosition();                       // m, world: the middle of what the vehicle shows
 
-    void OnCreate() override { GetAllComponents(); }
-
-protected:
-    void GetAllComponents();                                // finds all modules and introduces them to the vehicle
-    void ResetVehicle();                                    // read-outs and inputs at rest
-
-    template <class Module> Module* ResolveModule(ZELK_ModuleSlot<Module>& slot);
+    void OnCreate() override { GetAllComponents(); }        // introduces all modules to the vehicle
 
 private:
     friend class ZELK_Component;                            // registers modules in their slots
 
+    void GetAllComponents();
+    template <class Module> Module* ResolveModule(ZELK_ModuleSlot<Module>& slot);
     ZELK_Axle* OutermostAxle(float direction);
     std::vector<engine::Ref<ZELK_Axle>>& AxlesWith(bool ZELK_Axle::*flag, std::vector<engine::Ref<ZELK_Axle>>& list);
 
@@ -96,6 +94,7 @@ private:
     ZELK_ModuleSlot<ZELK_Clutch> _clutch;
     ZELK_ModuleSlot<ZELK_Gearbox> _gearbox;
     ZELK_ModuleSlot<ZELK_Axles> _axles;
+    ZELK_ModuleSlot<ZELK_WheelSolver> _wheelSolver;
     ZELK_ModuleSlot<ZELK_AeroDynamics> _aero;
     ZELK_ModuleSlot<ZELK_Stability> _stability;
     ZELK_ModuleSlot<ZELK_Audio> _audio;

@@ -43,4 +43,7 @@ public:
     ZELK_ModuleSlot<ZELK_WheelBlur> wheelBlur;
     ZELK_ModuleSlot<ZELK_FuelTank> fuelTank;
     ZELK_ModuleSlot<ZELK_BodyTilt> bodyTilt;
+
+private:
+    template <class Module> Module* Resolve(ZELK_ModuleSlot<Module>& slot);
 };

@@ -1,11 +1,9 @@
 #pragma once
 
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 #include "engine/core/AtStart.h"
-#include "engine/core/Transient.h"
 #include "engine/math/Vector.h"
 #include "vehicle/ZELK_Settings.h"
 #include "vehicle/ZELK_Singleton.h"
@@ -59,7 +57,7 @@ public:
     // Puts a vehicle elsewhere, with its trailer and without a trace of the way between.
     void Transport(engine::Vector3 position, engine::Quaternion rotation);          // the player's
     void Transport(ZELK_CarController* vehicle, engine::Vector3 position, engine::Quaternion rotation, bool resetVelocity = true);
-    void TeleportRigidbody(engine::RigidBody* body, engine::Vector3 position, engine::Quaternion rotation, bool resetVelocity);
+    static void TeleportRigidbody(engine::RigidBody* body, engine::Vector3 position, engine::Quaternion rotation, bool resetVelocity);
 
     const Terrains* GetTerrain(engine::Collider* groundCollider);       // null: no terrain, or not gathered yet
     bool terrainsInitialized = false;
@@ -76,21 +74,18 @@ public:
 private:
     void ZELK_Events_OnZELKSpawned(ZELK_CarController& car);
     void ZELK_Events_OnZELKAISpawned(ZELK_CarController& car);
-    void ZELK_Events_OnZELKDestroyed(ZELK_CarController& car);
+    void ZELK_Events_OnZELKDestroyed(ZELK_CarController& car);          // also of those with an AI
     void ZELK_Events_OnZELKCameraSpawned(ZELK_Camera& cam);
     void ZELK_Events_OnZELKUISpawned(ZELK_UIManager& ui);
     void ZELK_Events_OnZELKUIDestroyed(ZELK_UIManager& ui);
 
     void FindVehicles();
-    void AimCamera();
+    void Watch(ZELK_CarController* vehicle);            // the player's camera, unless a replay has it
     engine::Routine GatherTerrains();
-    engine::Routine RestoreInterpolation(engine::Ref<engine::RigidBody> body);
-    void RestoreInterpolationNow(const engine::Ref<engine::RigidBody>& body);
 
     inline static bool multithreadingSupported = false;
     inline static const engine::AtStart resetAtStart{&ResetMultithreading};
 
     engine::Ref<ZELK_CarController> lastActivePlayerVehicle;            // of the frame before
     std::vector<Terrains> terrains;
-    engine::Transient<std::vector<engine::Ref<engine::RigidBody>>> pendingInterpolation;    // to be shown smoothly again
 };

@@ -1,0 +1,104 @@
+#include "vehicle/ZELK_Component.h"
+
+#include <algorithm>
+
+#include "camera/ZELK_Exterior_Cameras.h"
+#include "damage/ZELK_Damage.h"
+#include "damage/ZELK_DamageMechanics.h"
+#include "damage/ZELK_DeformationSolver.h"
+#include "effects/ZELK_Audio.h"
+#include "effects/ZELK_BodyTilt.h"
+#include "effects/ZELK_Exhausts.h"
+#include "effects/ZELK_Light.h"
+#include "effects/ZELK_Lights.h"
+#include "effects/ZELK_Lod.h"
+#include "effects/ZELK_Particles.h"
+#include "effects/ZELK_Visual_Dashboard.h"
+#include "effects/ZELK_WheelBlur.h"
+#include "engine/core/Log.h"
+#include "engine/core/Strings.h"
+#include "replay/ZELK_Recorder.h"
+#include "ui/ZELK_Customizer.h"
+#include "vehicle/ZELK_AI.h"
+#include "vehicle/ZELK_AeroDynamics.h"
+#include "vehicle/ZELK_Axle.h"
+#include "vehicle/ZELK_Axles.h"
+#include "vehicle/ZELK_CarController.h"
+#include "vehicle/ZELK_Clutch.h"
+#include "vehicle/ZELK_Differential.h"
+#include "vehicle/ZELK_Engine.h"
+#include "vehicle/ZELK_FuelTank.h"
+#include "vehicle/ZELK_Gearbox.h"
+#include "vehicle/ZELK_Input.h"
+#include "vehicle/ZELK_Limiter.h"
+#include "vehicle/ZELK_Modules.h"
+#include "vehicle/ZELK_Nos.h"
+#include "vehicle/ZELK_OtherAddons.h"
+#include "vehicle/ZELK_Stability.h"
+#include "vehicle/ZELK_TrailerAttacher.h"
+#include "wheels/ZELK_WheelSolver.h"
+
+using engine::Log;
+
+ZELK_CarController* ZELK_Component::FindCarController() {
+    ZELK_CarController* const car = Host().FindAbove<ZELK_CarController>();
+    if (car) Register(car);
+    return car;
+}
+
+void ZELK_Component::SetCarController(ZELK_CarController* car) { _carController = car; }
+
+void ZELK_Component::Initialize(ZELK_CarController* connectedCarController) {
+    _carController = connectedCarController;
+    Register(CarController());
+}
+
+void ZELK_Component::OnCreate() {
+    if (CarController() || !NeedsVehicle()) return;
+    Log::Error("Couldn't find ZELK_CarController in parent, this component named " + Host().name + " is disabled!");
+    SetEnabled(false);
+}
+
+void ZELK_Component::Register(ZELK_CarController* car) {
+    if (!car) {
+        Log::Error("This component named " + engine::ToText(*this) +
+                   " is missing ZELK_CarController on parent. Be sure this component is a child object of the ZELK_CarController!");
+        SetEnabled(false);
+        return;
+    }
+    _carController = car;
+
+    // Of two modules of one kind the vehicle uses the one that came last.
+    const auto module = [this]<class Module>(ZELK_ModuleSlot<Module>& slot) {
+        Module* const self = dynamic_cast<Module*>(this);
+        if (self) slot.module = self;
+        return self != nullptr;
+    };
+    if (module(car->_engine) || module(car->_clutch) || module(car->_gearbox) || module(car->_axles) || module(car->_wheelSolver) ||
+        module(car->_aero) || module(car->_audio) || module(car->_inputs) || module(car->_lights) || module(car->_stability) ||
+        module(car->_damage) || module(car->_damageMechanics) || module(car->_deformationSolver) || module(car->_particles) ||
+        module(car->_customizer) || module(car->_LOD) || module(car->_modulesManager) || module(car->_otherAddons))
+        return;
+
+    const auto addon = [this, car]<class Module>(ZELK_ModuleSlot<Module> ZELK_OtherAddons::*slot) {
+        Module* const self = dynamic_cast<Module*>(this);
+        if (!self) return false;
+        if (ZELK_OtherAddons* manager = car->OtherAddonsManager()) (manager->*slot).module = self;
+        else SetEnabled(false);
+        return true;
+    };
+    if (addon(&ZELK_OtherAddons::recorder) || addon(&ZELK_OtherAddons::exhausts) || addon(&ZELK_OtherAddons::limiter) ||
+        addon(&ZELK_OtherAddons::nos) || addon(&ZELK_OtherAddons::trailAttacher) || addon(&ZELK_OtherAddons::dashboard) ||
+        addon(&ZELK_OtherAddons::exteriorCameras) || addon(&ZELK_OtherAddons::ai) || addon(&ZELK_OtherAddons::wheelBlur) ||
+        addon(&ZELK_OtherAddons::fuelTank) || addon(&ZELK_OtherAddons::bodyTilt))
+        return;
+
+    if (dynamic_cast<ZELK_Differential*>(this)) {
+        car->UpdateDifferentials();
+    } else if (auto* axle = dynamic_cast<ZELK_Axle*>(this)) {
+        if (ZELK_Axles* manager = car->AxleManager()) manager->Add(*axle);
+        else SetEnabled(false);
+    } else if (auto* light = dynamic_cast<ZELK_Light*>(this)) {
+        if (ZELK_Lights* lights = car->Lights()) lights->RegisterLight(*light);
+    }
+}
