@@ -7,11 +7,8 @@
 #include "engine/core/Layers.h"
 #include "engine/core/Ref.h"
 #include "engine/math/Vector.h"
+#include "engine/physics/RigidBody.h"
 #include "vehicle/ZELK_Component.h"
-
-namespace engine {
-class RigidBody;
-}
 
 class ZELK_Axle;
 class ZELK_CarController;
