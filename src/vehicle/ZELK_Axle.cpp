@@ -48,7 +48,7 @@ void ZELK_Axle::Steer() {
 }
 
 bool ZELK_Axle::BurningOut() {
-    const ZELK_Input* const inputs = CarController()->Inputs();
+    ZELK_Input* const inputs = CarController()->Inputs();
     return inputs && inputs->IsBurningOut();
 }
 
