@@ -145,7 +145,10 @@ void Graphics::Capture(const std::filesystem::path& file, int factor) { photos.p
 
 void Graphics::FinishCaptures() { CheckWriting(true); }
 
-bool Graphics::HasCompute() { return false; }
+bool Graphics::HasCompute() {
+    const Painter* painter = Painter::Current();
+    return painter && painter->HasCompute();
+}
 
 const std::vector<Quality>& Graphics::Qualities() { return kQualities; }
 

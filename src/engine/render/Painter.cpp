@@ -128,7 +128,7 @@ Painter::~Painter() {
     eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     if (surface) eglDestroySurface(display, surface);
     if (context) eglDestroyContext(display, context);
-    eglTerminate(display);
+    // The display stays open until the program ends, ready for the next painter.
 }
 
 bool Painter::Start() {
@@ -546,9 +546,9 @@ const MeshBuffers& Painter::Upload(Mesh& mesh) {
 
     const std::size_t count = mesh.positions.size();
     const bool resized = isNew || buffers->vertexCount != count;
-    if (resized || buffers->vertexVersion != mesh.vertexVersion) UploadVertices(mesh, *buffers);
-    if (resized || buffers->extraVersion != mesh.extraVersion) UploadExtras(mesh, *buffers);
-    if (resized || buffers->triangleVersion != mesh.triangleVersion) UploadTriangles(mesh, *buffers);
+    if (resized || buffers->vertexWrites != mesh.vertexWrites.count) UploadVertices(mesh, *buffers);
+    if (resized || buffers->extraWrites != mesh.extraWrites.count) UploadExtras(mesh, *buffers);
+    if (resized || buffers->triangleWrites != mesh.triangleWrites.count) UploadTriangles(mesh, *buffers);
     buffers->vertexCount = count;
     return *buffers;
 }
@@ -556,13 +556,13 @@ const MeshBuffers& Painter::Upload(Mesh& mesh) {
 std::shared_ptr<MeshBuffers> Painter::MakeMeshBuffers() {
     auto buffers = std::make_shared<MeshBuffers>();
     buffers->layout = NewName(Kind::VertexArray);
-    buffers->vertices = NewName(Kind::Buffer);
+    buffers->vertices.buffer = NewName(Kind::Buffer);
     buffers->extras = NewName(Kind::Buffer);
     buffers->corners = NewName(Kind::Buffer);
 
     glBindVertexArray(*buffers->layout);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *buffers->corners);
-    glBindBuffer(GL_ARRAY_BUFFER, *buffers->vertices);
+    glBindBuffer(GL_ARRAY_BUFFER, *buffers->vertices.buffer);
     glVertexAttribPointer(0, 3, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, position)));
     glVertexAttribPointer(1, 3, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, normal)));
     glVertexAttribPointer(2, 4, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, tangent)));
@@ -581,8 +581,8 @@ void Painter::UploadVertices(const Mesh& mesh, MeshBuffers& buffers) {
     auto* vertices = reinterpret_cast<Vertex*>(staging.data());
     for (std::size_t i = 0; i < count; ++i)
         vertices[i] = {mesh.positions[i], normals ? mesh.normals[i] : kUp, tangents ? mesh.tangents[i] : Vector4(kRight, 1)};
-    FillBuffer(GL_ARRAY_BUFFER, buffers.vertices, vertices, staging.size());
-    buffers.vertexVersion = mesh.vertexVersion;
+    FillBuffer(GL_ARRAY_BUFFER, buffers.vertices.buffer, vertices, staging.size());
+    buffers.vertexWrites = mesh.vertexWrites.count;
 }
 
 void Painter::UploadExtras(const Mesh& mesh, MeshBuffers& buffers) {
@@ -594,7 +594,7 @@ void Painter::UploadExtras(const Mesh& mesh, MeshBuffers& buffers) {
     for (std::size_t i = 0; i < count; ++i)
         extras[i] = {uvs ? mesh.uvs[i] : Vector2{0}, colors ? glm::packHalf4x16(mesh.colors[i]) : kWhite};
     FillBuffer(GL_ARRAY_BUFFER, buffers.extras, extras, staging.size());
-    buffers.extraVersion = mesh.extraVersion;
+    buffers.extraWrites = mesh.extraWrites.count;
 }
 
 void Painter::UploadTriangles(const Mesh& mesh, MeshBuffers& buffers) {
@@ -609,7 +609,7 @@ void Painter::UploadTriangles(const Mesh& mesh, MeshBuffers& buffers) {
     }
     glBindVertexArray(*buffers.layout);         // it remembers the list of corners
     FillBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers.corners, cornerStaging.data(), cornerStaging.size() * sizeof(std::uint32_t));
-    buffers.triangleVersion = mesh.triangleVersion;
+    buffers.triangleWrites = mesh.triangleWrites.count;
 }
 
 }

@@ -71,13 +71,21 @@ vec3 Shown(vec3 light) {
     if (picture.z > 0.0) light = light * (2.51 * light + 0.03) / (light * (2.43 * light + 0.59) + 0.14);
     return sqrt(light);
 }
+// Eyes take light from the sky for white.
+vec3 Paler(vec3 light, float share) { return mix(light, vec3(dot(light, vec3(0.3, 0.6, 0.1))), share); }
 // The sky in a direction; a rough mirror sees the horizon less sharply.
 vec3 SkyLight(vec3 direction, float blur) {
     float height = direction.y;
-    vec3 upper = mix(skyHorizon.rgb, skyAbove.rgb, smoothstep(0.0, 1.0, pow(max(height, 0.0), 0.55)));
+    vec3 upper = mix(skyHorizon.rgb, skyAbove.rgb, 1.0 - exp(-5.0 * max(height, 0.0)));
     float towardSun = max(dot(direction, toSun.xyz), 0.0);
-    upper += sun.rgb * (0.10 * pow(towardSun, 6.0) + 0.25 * pow(towardSun, 60.0)) * (1.0 - 0.7 * blur);
+    upper += sun.rgb * (0.12 * pow(towardSun, 6.0) + 0.4 * pow(towardSun, 90.0)) * (1.0 - 0.7 * blur);
     return mix(skyBelow.rgb, upper, smoothstep(-0.02 - blur, 0.02 + 0.6 * blur, height));
+}
+// What a mirror sees: the same sky above a dark edge of trees and hills, which is what makes paint look like paint.
+vec3 Surroundings(vec3 direction, float blur) {
+    vec3 light = Paler(SkyLight(direction, blur), 0.5);
+    float hills = smoothstep(0.12 + blur, 0.05 - blur, direction.y) * smoothstep(-0.12 - blur, -0.02 + blur, direction.y);
+    return light * (1.0 - 0.65 * hills);
 }
 float Dither() { return (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0; }
 )";
@@ -139,7 +147,7 @@ vec3 FromNormalMap(vec3 texel) {
 )";
 
 constexpr const char* kLight = R"(
-const float kSunPower = 2.6, kSkyPower = 0.55;
+const float kSunPower = 1.9, kSkyPower = 0.42;
 
 float SunShare(vec3 normal) {
     if (toSun.w == 0.0 || object[3].x == 0.0) return 1.0;
@@ -179,14 +187,13 @@ void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
     vec3 f0 = mix(vec3(0.04), color, s.metal), body = color * (1.0 - s.metal);
 
     float share = SunShare(normalize(meshNormal));
-    vec3 upper = mix(skyHorizon.rgb, skyAbove.rgb, 0.35);
-    upper = mix(upper, vec3(dot(upper, vec3(0.3, 0.6, 0.1))), 0.45);      // eyes take light from the sky for white
+    vec3 upper = Paler(mix(skyHorizon.rgb, skyAbove.rgb, 0.35), 0.45);
     vec3 sky = mix(skyBelow.rgb, upper, 0.5 + 0.5 * n.y) * kSkyPower;
     vec2 fromSun = Reflect(n, toSun.xyz, s.roughness) * share;
     vec3 sunlight = sun.rgb * kSunPower;
     vec3 bounced = reflect(-toEye, n);
     scattered = body * (sky + sunlight * fromSun.x);
-    mirrored = f0 * sunlight * fromSun.y + Mirror(f0, s.roughness, nv) * SkyLight(bounced, s.roughness) * mix(0.6, 1.0, share);
+    mirrored = f0 * sunlight * fromSun.y + Mirror(f0, s.roughness, nv) * Surroundings(bounced, s.roughness) * mix(0.6, 1.0, share);
 
     uint reach = texelFetch(lampMasks, ivec2(gl_FragCoord.xy * picture.xy), 0).r;
     while (reach != 0u) {
@@ -196,9 +203,9 @@ void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
         float range = lamps[i].position.w, far2 = dot(way, way) / (range * range);
         vec3 l = normalize(way);
         float cosine = lamps[i].direction.w;
-        float beam = cosine < 0.0 ? 1.0 : smoothstep(cosine, mix(cosine, 1.0, 0.35), dot(-l, lamps[i].direction.xyz));
+        float beam = cosine < 0.0 ? 1.0 : smoothstep(cosine, mix(cosine, 1.0, 0.8), dot(-l, lamps[i].direction.xyz));
         float edge = max(1.0 - far2 * far2, 0.0);
-        vec2 back = Reflect(n, l, s.roughness) * beam * edge * edge / (0.05 + 6.0 * far2);
+        vec2 back = Reflect(n, l, s.roughness) * beam * edge * edge / (0.4 + 7.0 * far2);
         scattered += body * lamps[i].color.rgb * back.x;
         mirrored += f0 * lamps[i].color.rgb * back.y;
     }
@@ -206,9 +213,9 @@ void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
     if (s.coat > 0.0) {
         vec3 smoothNormal = normalize(meshNormal);
         vec3 coatBounced = reflect(-toEye, smoothNormal);
-        float grazing = s.coat * (0.04 + 0.96 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
+        float grazing = s.coat * (0.06 + 0.94 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
         scattered *= 1.0 - grazing;
-        mirrored = mirrored * (1.0 - grazing) + grazing * SkyLight(coatBounced, 0.03) * mix(0.6, 1.0, share) +
+        mirrored = mirrored * (1.0 - grazing) + grazing * Surroundings(coatBounced, 0.02) * mix(0.6, 1.0, share) +
                    0.04 * s.coat * sunlight * share * Reflect(smoothNormal, toSun.xyz, 0.12).y;
     }
 }
@@ -258,12 +265,30 @@ void main() {
 constexpr const char* kSkyFragment = R"(
 in vec3 direction;
 out vec4 result;
+// Thin fair-weather clouds on a flat ceiling that drifts with the wind.
+float Clouds(vec3 d) {
+    vec3 p = vec3(d.xz / (d.y + 0.08) * 1.4 + eye.w * 0.004, 0.0);
+    float sum = 0.0, share = 0.5;
+    for (int i = 0; i < 4; ++i) {
+        sum += share * Noise(p);
+        p = p * 2.17 + 3.1;
+        share *= 0.5;
+    }
+    return smoothstep(0.48, 0.85, sum) * smoothstep(0.02, 0.25, d.y);
+}
 void main() {
     vec3 d = normalize(direction);
     vec3 light = SkyLight(d, 0.0);
-    float disc = smoothstep(0.99985, 0.99995, dot(d, toSun.xyz)) * smoothstep(-0.01, 0.01, d.y);
-    light += sun.rgb * disc * 20.0;
-    result = vec4(Shown(mix(light, SkyLight(normalize(vec3(d.x, 0.03, d.z)), 0.3), exp(-max(d.y, 0.0) * 12.0) * min(skyBelow.w * 4.0, 1.0))) + Dither(), 1.0);
+    if (d.y > 0.02) {
+        float towardSun = max(dot(d, toSun.xyz), 0.0);
+        vec3 cloud = skyHorizon.rgb * 0.9 + sun.rgb * (0.25 + 0.5 * pow(towardSun, 8.0));
+        light = mix(light, cloud, 0.75 * Clouds(d));
+        light += sun.rgb * smoothstep(0.99985, 0.99995, towardSun) * 20.0;
+    }
+    // Near the horizon the sky melts into the haze that far ground has.
+    vec3 haze = SkyLight(normalize(vec3(d.x, max(d.y, 0.03), d.z)), 0.3);
+    light = mix(light, haze, exp(-max(d.y, 0.0) * 14.0) * min(skyBelow.w * 10.0, 1.0));
+    result = vec4(Shown(light) + Dither(), 1.0);
 }
 )";
 
@@ -310,6 +335,10 @@ void main() {
 }
 )";
 
+// Texts of content are numbered from here on, to tell their lines from ours.
+constexpr int kFirstLine = 100001;
+const std::string kContentBegins = "\n#line " + std::to_string(kFirstLine) + "\n";
+
 // Compiles one stage. A fault in the text of a surface is told by its name and line, one of ours as the compiler says it.
 unsigned Compile(unsigned kind, const std::string& name, const std::string& text) {
     const unsigned shader = glCreateShader(kind);
@@ -326,13 +355,29 @@ unsigned Compile(unsigned kind, const std::string& name, const std::string& text
     message.resize(length);
     glDeleteShader(shader);
 
+    // Compilers write "0:12(5): error: ..." or "ERROR: 0:12: ...".
     std::smatch found;
-    static const std::regex inSurface(R"((?:^|\D)7:(\d+)(?:\(\d+\))?:?\s*([^\n]*))");    // source 7 is the surface
-    if (std::regex_search(message, found, inSurface))
-        Log::Error("Shader \"" + name + "\", line " + found[1].str() + ": " + found[2].str());
+    static const std::regex place(R"(\b0:(\d+)(?:\(\d+\))?:\s*([^\n]*))");
+    if (std::regex_search(message, found, place) && std::stoi(found[1]) >= kFirstLine)
+        Log::Error("Shader \"" + name + "\", line " + std::to_string(std::stoi(found[1]) - kFirstLine + 1) + ": " + found[2].str());
     else
         Log::Error("Shader \"" + name + "\": " + message);
     return 0;
+}
+
+DeviceName Join(const std::string& name, std::initializer_list<unsigned> stages) {
+    DeviceName program(DeviceName::Kind::Program, glCreateProgram());
+    for (const unsigned stage : stages) glAttachShader(*program, stage);
+    glLinkProgram(*program);
+    for (const unsigned stage : stages) glDeleteShader(stage);
+
+    int linked = 0;
+    glGetProgramiv(*program, GL_LINK_STATUS, &linked);
+    if (linked) return program;
+    char message[2048] = {};
+    glGetProgramInfoLog(*program, sizeof message, nullptr, message);
+    Log::Error("Shader \"" + name + "\": " + message);
+    return {};
 }
 
 // Each property under its name in the text of the surface.
@@ -354,25 +399,17 @@ DeviceName Painter::Link(const std::string& name, const std::string& vertex, con
         glDeleteShader(first);
         return {};
     }
-    DeviceName program(DeviceName::Kind::Program, glCreateProgram());
-    glAttachShader(*program, first);
-    glAttachShader(*program, second);
-    glLinkProgram(*program);
-    glDeleteShader(first);
-    glDeleteShader(second);
+    return Join(name, {first, second});
+}
 
-    int linked = 0;
-    glGetProgramiv(*program, GL_LINK_STATUS, &linked);
-    if (linked) return program;
-    char message[2048] = {};
-    glGetProgramInfoLog(*program, sizeof message, nullptr, message);
-    Log::Error("Shader \"" + name + "\": " + message);
-    return {};
+DeviceName Painter::LinkCompute(const std::string& name, const std::string& source) {
+    const unsigned shader = Compile(GL_COMPUTE_SHADER, name, "#version 320 es\nprecision highp float;\nprecision highp int;" + kContentBegins + source);
+    return shader ? Join(name, {shader}) : DeviceName();
 }
 
 void Painter::MakeFixedPrograms() {
     const std::string frame = kFrame;
-    skyProgram = Link("Sky", frame + kSkyVertex, frame + kColors + kSkyFragment);
+    skyProgram = Link("Sky", frame + kSkyVertex, frame + kColors + kHelpers + kSkyFragment);
     shadowProgram = Link("Shadow", frame + kShadowVertex, frame + kShadowFragment);
     overlayProgram = Link("Overlay", frame + kOverlayVertex, frame + kOverlayFragment);
 }
@@ -387,8 +424,8 @@ const ShaderPrograms& Painter::Programs(const Shader& shader) {
                              (shader.blend == Shader::Blend::Solid ? "1" : "0") + "\n#define ADDS " +
                              (shader.blend == Shader::Blend::Add ? "1" : "0") + "\n";
     programs->program = Link(shader.name, std::string(kFrame) + kVertex,
-                             kFrame + kind + kColors + kHelpers + kSurface + Declare(shader) + "void Describe(inout Surface surface) {\n#line 1 7\n" +
-                                 shader.surface + "\n}\n#line 1 0\n" + kLight);
+                             kFrame + kind + kColors + kHelpers + kSurface + Declare(shader) + "void Describe(inout Surface surface) {" + kContentBegins + shader.surface +
+                                 "\n}\n#line 1\n" + kLight);
     if (!programs->program) return *programs;
 
     const unsigned program = *programs->program;

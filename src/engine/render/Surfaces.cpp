@@ -25,7 +25,7 @@ Shader Surfaces::Paint() {
     vec3 tilt = vec3(Hash(flake), Hash(flake + 17.0), Hash(flake + 43.0)) - 0.5;
     surface.normal = normalize(surface.normal + tilt * 0.35 * seen);
     surface.metal = 0.45;
-    surface.roughness = 0.45;
+    surface.roughness = 0.38;
     surface.coat = 1.0;
     surface.glow = _EmissionColor.rgb * _EMISSION.x;
 )"};
@@ -47,7 +47,7 @@ Shader Surfaces::Lens() {
             .properties = {{"_BaseColor", Color{0.85f, 0.87f, 0.9f, 1}}, {"_EmissionColor", Color{0}}, {"_EMISSION", Color{0}}},
             .surface = R"(
     // Fluted glass before a mirror.
-    float flute = abs(fract(objectPosition.x * 60.0) - 0.5) * 2.0;
+    float flute = mix(0.5, abs(fract(objectPosition.x * 60.0) - 0.5) * 2.0, clamp(1.5 - fwidth(objectPosition.x) * 240.0, 0.0, 1.0));
     surface.color = _BaseColor.rgb * (0.75 + 0.25 * flute);
     surface.metal = 0.6;
     surface.roughness = 0.25;
