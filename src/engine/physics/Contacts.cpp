@@ -54,6 +54,7 @@ void Contacts::Filter(btCollisionDispatcher& dispatcher) const {
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
         btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
         if (Resting(manifold)) continue;
+        if (!manifold.getBody0()->checkCollideWith(manifold.getBody1())) manifold.clearManifold();      // joined since
         for (int k = manifold.getNumContacts(); k-- > 0;) {
             btManifoldPoint& point = manifold.getContactPoint(k);
             const ColliderState* const a = OwnerOf(*manifold.getBody0(), point.m_partId0, point.m_index0);

@@ -19,6 +19,7 @@ namespace engine {
 inline btVector3 ToSolver(Vector3 v) { return {v.x, v.y, v.z}; }
 inline Vector3 FromSolver(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
 
+class SimpleWheel;
 class Simulation;
 struct BodyState;
 struct SolverBody;
@@ -86,6 +87,7 @@ public:
     void WakeNear(Vector3 low, Vector3 high);
     void PlaceColliders(BodyState& state);                  // where the body is now
     static std::uint32_t Age(const Collider& collider) { return (*collider.state)->number; }    // the oldest is the lowest
+    static BodyState* StateOf(const RigidBody& body) { return *body.state; }
     static MassShape AutomaticMass(const RigidBody& body);
 
     // The visitor gets every collider whose box touches the given one.
@@ -98,6 +100,7 @@ public:
     std::vector<BodyState*> bodies;                         // parents first
     btDbvt colliders;                                       // by their boxes; a leaf's data is the ColliderState
     std::vector<ColliderState*> triggers;
+    std::vector<SimpleWheel*> wheels;
     std::unique_ptr<Simulation> simulation;
 
 private:

@@ -88,12 +88,14 @@ void RigidBody::AddForceAt(Vector3 force, Vector3 point, Push kind) {
     const Vector3 torque = glm::cross(point - WorldCenterOfMass(), force);
     (kind == Push::Impulse ? pushes->impulse : pushes->force) += force;
     (kind == Push::Impulse ? pushes->spin : pushes->torque) += torque;
+    pushes->wake = true;
 }
 
 void RigidBody::AddTorque(Vector3 torque, Push kind) {
     if (kinematic || torque == Vector3() || !Accepts(Finite(torque))) return;
     if (kind == Push::Acceleration) torque = Rotation() * (Inertia() * (glm::conjugate(Rotation()) * torque));
     (kind == Push::Impulse ? pushes->spin : pushes->torque) += torque;
+    pushes->wake = true;
 }
 
 Vector3 RigidBody::PendingForce(float stepLength) const { return pushes->force + pushes->impulse / stepLength; }

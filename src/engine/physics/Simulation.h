@@ -11,6 +11,7 @@
 namespace engine {
 
 class Contacts;
+class Joints;
 class SolverWorld;
 
 inline btTransform ToSolver(const Pose& pose) {
@@ -46,6 +47,7 @@ struct SolverBody {
     bool poseWritten = true;                                // by hand
     bool poseStale = true;                                  // the solver's centre of mass lies elsewhere
     bool awake = true;                                      // when the step began
+    bool welded = false;                                    // follows another body, outside the solver
     Pose simulated;                                         // at the last simulation
 };
 
@@ -68,6 +70,11 @@ public:
     void Step(const std::vector<BodyState*>& bodies, float length);
     void ReadBack(const std::vector<BodyState*>& bodies);
     Contacts& Touching() { return *contacts; }
+    Joints& Connections() { return *joints; }
+
+    void Weld(BodyState& state, bool welded);
+    void AddConstraint(btTypedConstraint& constraint, bool touching);      // with or without contacts between its bodies
+    void RemoveConstraint(btTypedConstraint& constraint);
 
 private:
     void WakeTouching(const btCollisionObject& object);
@@ -78,8 +85,9 @@ private:
     void Push(BodyState& state, float length);
     void Drag(BodyState& state, float length);              // a kinematic body
 
-    std::unique_ptr<SolverWorld> world;
     std::unique_ptr<Contacts> contacts;
+    std::unique_ptr<Joints> joints;
+    std::unique_ptr<SolverWorld> world;
 };
 
 }

@@ -1,19 +1,221 @@
 #include <gtest/gtest.h>
 
-#include "engine/core/World.h"
-#include "engine/physics/BoxCollider.h"
-#include "engine/physics/Physics.h"
-#include "engine/physics/RigidBody.h"
+#include <cmath>
+#include <cstring>
+#include <random>
+
+#include "engine/core/Log.h"
+#include "engine/math/Rotation.h"
+#include "engine/math/Scalar.h"
+#include "engine/physics/Joint.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/physics/PhysicsMaterial.h"
+#include "engine/render/Mesh.h"
 #include "tests/engine/physics/PhysicsLoop.h"
 
 using namespace engine;
 
-TEST(Bodies, FallsAndComesToRest) {
+namespace {
+
+struct Motion {
+    Vector3 position;
+    Quaternion rotation;
+    Vector3 velocity, turn;
+
+    static Motion Of(const RigidBody& body) { return {body.Position(), body.Rotation(), body.Velocity(), body.AngularVelocity()}; }
+    void PutBack(RigidBody& body) const {
+        body.SetPosition(position);
+        body.SetRotation(rotation);
+        body.SetVelocity(velocity);
+        body.SetAngularVelocity(turn);
+    }
+};
+
+std::shared_ptr<Mesh> FlatGround(int cells, float cell) {
+    auto mesh = std::make_shared<Mesh>();
+    std::vector<Vector3> corners;
+    std::vector<std::uint32_t> indices;
+    for (int z = 0; z <= cells; ++z)
+        for (int x = 0; x <= cells; ++x) corners.push_back(Vector3(x, 0, z) * cell);
+    for (int z = 0; z < cells; ++z)
+        for (int x = 0; x < cells; ++x) {
+            const std::uint32_t a = z * (cells + 1) + x, b = a + 1, c = a + cells + 1, d = c + 1;
+            indices.insert(indices.end(), {a, c, d, a, d, b});
+        }
+    mesh->SetPositions(corners);
+    mesh->SetTriangles(indices);
+    return mesh;
+}
+
+}
+
+TEST(Bodies, WrittenValuesKeepTheirBits) {
     PhysicsLoop loop;
-    AddBox("Ground", {0, -0.5f, 0}, {100, 1, 100});
-    RigidBody& crate = AddBody("Crate", {0, 3, 0}, Vector3(1), 20);
+    RigidBody& body = AddBody("Body", {}, {2, 1, 4}, 1300);
+    const Motion written{{130.1234f, 4.4321f, -77.7f}, -FromEuler({10, 200, 30}), {1.1f, 2.2f, 3.3f}, {0.1f, -0.2f, 0.3f}};
+    written.PutBack(body);
+    body.AddForce({1000, 2000, 3000});
+    body.AddForceAt({10, 0, 0}, body.WorldCenterOfMass() + kUp, Push::Impulse);
+    const Motion read = Motion::Of(body);
+    EXPECT_EQ(std::memcmp(&written, &read, sizeof written), 0);
+    EXPECT_EQ(body.Host().Position(), written.position);
+    EXPECT_TRUE(Same(body.PendingForce(0.02f), {1500, 2000, 3000}));
+
+    loop.Steps(1);
+    EXPECT_GT(glm::dot(body.Rotation(), written.rotation), 0.99f);
+    EXPECT_EQ(body.PendingForce(0.02f), Vector3());
+}
+
+TEST(Bodies, PutBackItRepeatsEachStep) {
+    PhysicsLoop loop;
+    RigidBody& body = AddBody("Body", {130, 20, 130}, {2, 1, 4}, 1300);
+    std::vector<Motion> recorded;
+    const auto push = [&](int step) {
+        const float phase = static_cast<float>(step) * 0.05f;
+        body.AddForce(Vector3{std::sin(phase), 1, std::cos(phase)} * 12753.0f);
+        body.AddTorque({0, 2000 * std::cos(phase), 300 * std::sin(phase)});
+    };
+    for (int step = 0; step < 600; ++step) {
+        recorded.push_back(Motion::Of(body));
+        push(step);
+        loop.Steps(1);
+    }
+    recorded.push_back(Motion::Of(body));
+    float worst = 0;
+    for (int step = 0; step < 600; ++step) {
+        recorded[step].PutBack(body);
+        push(step);
+        loop.Steps(1);
+        worst = std::max(worst, glm::length(body.Position() - recorded[step + 1].position));
+    }
+    EXPECT_LT(worst, 1e-4f);
+}
+
+TEST(Bodies, SameRunGivesTheSameBits) {
+    const auto run = [] {
+        PhysicsLoop loop;
+        AddBox("Ground", {0, -0.5f, 0}, {100, 1, 100});
+        std::vector<RigidBody*> bodies;
+        for (int i = 0; i < 20; ++i) bodies.push_back(&AddBody("Crate", {0.3f * static_cast<float>(i % 3), 0.6f + 1.1f * static_cast<float>(i), 0}, Vector3(1), 20));
+        for (int i = 0; i < 8; ++i) {
+            bodies.push_back(&AddBody("Link", {3, 8, static_cast<float>(i)}, {0.2f, 0.2f, 0.8f}, 5));
+            if (i == 0) continue;
+            Joint& joint = bodies.back()->Host().Add<Joint>();
+            joint.anchor = {0, 0, -0.5f};
+            joint.x = joint.y = joint.z = Joint::Motion::Locked;
+            joint.Connect(bodies[bodies.size() - 2]);
+        }
+        loop.Steps(1000);
+        std::vector<Motion> poses;
+        for (const RigidBody* body : bodies) poses.push_back(Motion::Of(*body));
+        return poses;
+    };
+    const std::vector<Motion> once = run(), again = run();
+    EXPECT_EQ(std::memcmp(once.data(), again.data(), once.size() * sizeof(Motion)), 0);
+    for (const Motion& motion : once) EXPECT_GT(motion.position.y, 0.05f);
+}
+
+TEST(Bodies, SlidesOverSeamsOfFlatGround) {
+    PhysicsLoop loop;
+    auto& ground = World::Create("Ground").Add<MeshCollider>();
+    ground.mesh = FlatGround(100, 0.7f);
+    RigidBody& crate = AddBody("Crate", {10, 0.5f, 10}, Vector3(1), 20);
+    crate.linearDamping = crate.angularDamping = 0;
+    loop.Steps(10);
+    const Vector3 start = crate.Position();
+    crate.SetVelocity({14, 0, 14});
+    float highest = 0;
+    for (int i = 0; i < 250; ++i) {
+        loop.Steps(1);
+        highest = std::max(highest, crate.Position().y - start.y);
+    }
+    EXPECT_LT(highest, 0.01f);
+    EXPECT_NEAR(glm::length(crate.Position() - start), 14 * 14 * 2 / (2 * 0.6f * 9.81f), 2.5f);
+}
+
+TEST(Bodies, RefusesWhatIsNotFiniteWithOneWarning) {
+    static int warnings;
+    warnings = 0;
+    PhysicsLoop loop;
+    Log::written.Add(+[](const std::string&, const std::string&, Log::Kind kind) { warnings += kind == Log::Kind::Warning; });
+    RigidBody& body = AddBody("Body", {0, 5, 0}, Vector3(1), 20);
+    const float broken = std::numeric_limits<float>::quiet_NaN();
+    body.AddForce({broken, 0, 0});
+    body.AddForceAt({1, 0, 0}, {0, kNoLimit, 0});
+    body.SetPosition({0, broken, 0});
+    body.SetVelocity({kNoLimit, 0, 0});
+    body.Host().SetPosition({0, 0, broken});
+    loop.Steps(5);
+    EXPECT_EQ(warnings, 1);
+    EXPECT_TRUE(Finite(body.Position()));
+    EXPECT_NEAR(body.Position().x, 0, 1e-6f);
+    EXPECT_EQ(body.Host().Position(), body.Position());
+}
+
+TEST(Bodies, TakeAlongWhatHangsBelow) {
+    PhysicsLoop loop;
+    RigidBody& car = AddBody("Car", {0, 5, 0}, {2, 1, 4}, 1500);
+    SceneObject& hood = car.Host().AddChild("Hood");
+    hood.SetLocalPosition({0, 1, 1});
+    RigidBody& panel = hood.Add<RigidBody>();
+    for (RigidBody* body : {&car, &panel}) {
+        body->useGravity = false;
+        body->SetVelocity({0, 0, 60});
+    }
+    loop.Steps(3);
+    EXPECT_NEAR(glm::length(panel.Position() - car.Position()), std::sqrt(2.0f), 1e-4f);
+
+    car.SetPosition({0, -10000, 0});
+    loop.Steps(1);
+    EXPECT_NEAR(glm::length(panel.Position() - car.Position()), std::sqrt(2.0f), 5e-3f);
+    EXPECT_EQ(panel.Velocity(), Vector3(0, 0, 60));
+}
+
+TEST(Bodies, ShowsFramesBetweenTwoSteps) {
+    PhysicsLoop loop;
+    Time::frameLength = 0.005f;
+    RigidBody& body = AddBody("Body", {}, Vector3(1), 1);
+    body.useGravity = false;
+    body.interpolated = true;
+    body.SetVelocity({0, 0, 10});
+    loop.Steps(40);
+    float last = body.Host().Position().z;
+    for (int i = 0; i < 12; ++i) {
+        loop.Steps(1);
+        EXPECT_NEAR(body.Host().Position().z - last, 0.05f, 2e-4f);
+        last = body.Host().Position().z;
+    }
+    body.SetPosition({5, 0, 0});
+    EXPECT_EQ(body.Host().Position(), Vector3(5, 0, 0));
+    loop.Steps(1);
+    EXPECT_LT(body.Host().Position().z, 0.21f);
+}
+
+TEST(Bodies, SleepUntilTheirSupportLeaves) {
+    PhysicsLoop loop;
+    BoxCollider& table = AddBox("Table", {0, 0, 0}, {4, 1, 4});
+    RigidBody& crate = AddBody("Crate", {0, 1, 0}, Vector3(1), 20);
     loop.Steps(200);
-    EXPECT_NEAR(crate.Position().y, 0.5f, 0.005f);
-    EXPECT_LT(glm::length(crate.Velocity()), 0.01f);
-    EXPECT_EQ(crate.Host().Position(), crate.Position());
+    const Vector3 resting = crate.Position();
+    loop.Steps(10);
+    EXPECT_EQ(crate.Position(), resting);
+    table.SetEnabled(false);
+    loop.Steps(20);
+    EXPECT_LT(crate.Position().y, resting.y - 0.3f);
+}
+
+TEST(Bodies, MeasuresItsColliders) {
+    PhysicsLoop loop;
+    RigidBody& body = AddBody("Body", {3, 0, 0}, {2, 1, 4}, 1200);
+    EXPECT_TRUE(Same(body.CenterOfMass(), Vector3()));
+    EXPECT_NEAR(body.Inertia().x, 1200 * (1 + 16) / 12.0f, 0.1f);
+    EXPECT_NEAR(body.Inertia().y, 1200 * (4 + 16) / 12.0f, 0.1f);
+    SceneObject& tank = body.Host().AddChild("Tank");
+    tank.SetLocalPosition({0, 0, 4});
+    tank.Add<BoxCollider>().size = {2, 1, 4};
+    Physics::Synchronize();
+    EXPECT_TRUE(Same(body.CenterOfMass(), {0, 0, 2}));
+    body.SetCenterOfMass({0, -0.5f, 0});
+    EXPECT_EQ(body.Position(), Vector3(3, 0, 0));
+    EXPECT_EQ(body.WorldCenterOfMass(), Vector3(3, -0.5f, 0));
 }

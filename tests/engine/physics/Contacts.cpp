@@ -66,3 +66,76 @@ TEST(Contacts, TwoCarsHearOfOneBlow) {
     EXPECT_EQ(one.blow, -other.blow);
     EXPECT_GT(glm::length(one.blow), 18 * 1500 / 2 * 0.9f);
 }
+
+TEST(Contacts, IgnoredPairsPassEvenWhileTheyOverlap) {
+    PhysicsLoop loop;
+    RigidBody& one = AddCar({0, 0, 0}, {});
+    RigidBody& other = AddCar({0, 0, 3.9f}, {});
+    const auto setIgnored = [&](bool ignored) {
+        one.Host().Each<Collider>([&](Collider& a) { other.Host().Each<Collider>([&](Collider& b) { Physics::SetIgnored(a, b, ignored); }); });
+    };
+    setIgnored(true);
+    EXPECT_TRUE(Physics::Ignored(*other.Host().Get<Collider>(), *one.Host().Get<Collider>()));
+    loop.Steps(20);
+    EXPECT_LT(glm::length(one.Position()), 0.001f);
+
+    setIgnored(false);
+    loop.Steps(1);
+    EXPECT_GT(std::max(glm::length(one.Position()), glm::length(other.Position() - Vector3{0, 0, 3.9f})), 0.05f);
+    const Vector3 apart = one.Position();
+    setIgnored(true);
+    loop.Steps(1);
+    EXPECT_LT(glm::length(one.Position() - apart), 0.001f);
+}
+
+TEST(Contacts, LayersAndSwitchesKeepBodiesApart) {
+    enum class By { Nothing, Layers, Excluded, Switch };
+    for (const By by : {By::Nothing, By::Layers, By::Excluded, By::Switch}) {
+        PhysicsLoop loop;
+        BoxCollider& ground = AddBox("Ground", {0, -0.5f, 0}, {10, 1, 10});
+        RigidBody& crate = AddBody("Crate", {0, 0.6f, 0}, Vector3(1), 20);
+        crate.Host().layer = 9;
+        if (by == By::Layers) Physics::SetLayersIgnored(9, 0, true);
+        if (by == By::Excluded) ground.excludedLayers = 1 << 9;
+        if (by == By::Switch) crate.collides = false;
+        loop.Steps(50);
+        EXPECT_EQ(crate.Position().y < 0, by != By::Nothing);
+        Hit hit;
+        EXPECT_TRUE(Physics::RayCast({{3, 1, 3}, -kUp}, 2, kAllLayers, hit));
+        Physics::SetLayersIgnored(9, 0, false);
+    }
+}
+
+TEST(Contacts, TriggersTellOfEachColliderOfOtherBodies) {
+    PhysicsLoop loop;
+    BoxCollider& gate = AddBox("Gate", {0, 0, 5}, {6, 6, 0.5f});
+    gate.trigger = true;
+    const Listener& told = gate.Host().Add<Listener>();
+    AddBox("Wall", {0, 0, 5}, Vector3(1));                          // both are fixed: nothing to tell
+    RigidBody& car = AddCar({0, 1.5f, 0}, {0, 0, 10});
+    Physics::SetIgnored(gate, *car.Host().Get<Collider>(), true);   // does not matter here
+    loop.Steps(26);
+    EXPECT_EQ(told.triggered, (std::vector<std::string>{"begin Car", "begin Cabin"}));
+    car.Host().FindChild("Cabin")->Get<Collider>()->SetEnabled(false);
+    loop.Steps(1);
+    EXPECT_EQ(told.triggered.back(), "end Cabin");
+    World::DestroyNow(&car.Host());
+    loop.Steps(1);
+    EXPECT_EQ(told.triggered.size(), 3u);
+    EXPECT_EQ(told.begun, 0);
+}
+
+TEST(Contacts, HandlersMayDestroyTheOther) {
+    class Breaker : public Component {
+    public:
+        void OnCollisionBegin(const Collision& collision) override { World::DestroyNow(&collision.other); }
+    };
+    PhysicsLoop loop;
+    AddBox("Ground", {0, -0.5f, 0}, {10, 1, 10});
+    Ref<RigidBody> lower = &AddBody("Lower", {0, 0.5f, 0}, Vector3(1), 20), upper = &AddBody("Upper", {0, 2, 0}, Vector3(1), 20);
+    upper->Host().Add<Breaker>();
+    loop.Steps(100);
+    EXPECT_FALSE(lower);
+    EXPECT_FALSE(World::FindObject("Ground"));
+    EXPECT_LT(upper->Position().y, -1);
+}
