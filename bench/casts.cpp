@@ -114,7 +114,7 @@ void LibrarySweep(benchmark::State& state) {
         for (const SphereCast& cast : casts) {
             const btVector3 from{cast.origin.x, cast.origin.y, cast.origin.z}, to = from - btVector3{0, cast.length, 0};
             btCollisionWorld::ClosestConvexResultCallback result{from, to};
-            world.convexSweepTest(&sphere, {btQuaternion::getIdentity(), from}, {btQuaternion::getIdentity(), to}, result);
+            world.convexSweepTest(&sphere, btTransform{btQuaternion::getIdentity(), from}, btTransform{btQuaternion::getIdentity(), to}, result);
             benchmark::DoNotOptimize(result.m_closestHitFraction);
         }
     state.counters["per cast"] = benchmark::Counter(static_cast<double>(casts.size()), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
