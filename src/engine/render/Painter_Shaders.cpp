@@ -103,6 +103,20 @@ float Noise(vec3 p) {       // 0..1, one bump per unit
     return mix(mix(mix(Hash(i), Hash(i + vec3(1, 0, 0)), f.x), mix(Hash(i + vec3(0, 1, 0)), Hash(i + vec3(1, 1, 0)), f.x), f.y),
                mix(mix(Hash(i + vec3(0, 0, 1)), Hash(i + vec3(1, 0, 1)), f.x), mix(Hash(i + vec3(0, 1, 1)), Hash(i + vec3(1, 1, 1)), f.x), f.y), f.z);
 }
+// Thin fair-weather clouds on a flat ceiling that drifts with the wind.
+vec3 AddClouds(vec3 light, vec3 d, int octaves) {
+    if (d.y <= 0.02) return light;
+    vec3 p = vec3(d.xz / (d.y + 0.08) * 1.4 + eye.w * 0.004, 0.0);
+    float sum = 0.0, share = 0.5;
+    for (int i = 0; i < octaves; ++i) {
+        sum += share * Noise(p);
+        p = p * 2.17 + 3.1;
+        share *= 0.5;
+    }
+    float cover = smoothstep(0.48, 0.85, sum + share) * smoothstep(0.02, 0.25, d.y);
+    vec3 cloud = skyHorizon.rgb * 0.9 + sun.rgb * (0.25 + 0.5 * pow(max(dot(d, toSun.xyz), 0.0), 8.0));
+    return mix(light, cloud, 0.75 * cover);
+}
 )";
 
 constexpr const char* kSurface = R"(
@@ -215,7 +229,7 @@ void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
         vec3 coatBounced = reflect(-toEye, smoothNormal);
         float grazing = s.coat * (0.06 + 0.94 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
         scattered *= 1.0 - grazing;
-        mirrored = mirrored * (1.0 - grazing) + grazing * Surroundings(coatBounced, 0.02) * mix(0.6, 1.0, share) +
+        mirrored = mirrored * (1.0 - grazing) + grazing * AddClouds(Surroundings(coatBounced, 0.02), coatBounced, 3) * mix(0.6, 1.0, share) +
                    0.04 * s.coat * sunlight * share * Reflect(smoothNormal, toSun.xyz, 0.12).y;
     }
 }
@@ -265,26 +279,10 @@ void main() {
 constexpr const char* kSkyFragment = R"(
 in vec3 direction;
 out vec4 result;
-// Thin fair-weather clouds on a flat ceiling that drifts with the wind.
-float Clouds(vec3 d) {
-    vec3 p = vec3(d.xz / (d.y + 0.08) * 1.4 + eye.w * 0.004, 0.0);
-    float sum = 0.0, share = 0.5;
-    for (int i = 0; i < 4; ++i) {
-        sum += share * Noise(p);
-        p = p * 2.17 + 3.1;
-        share *= 0.5;
-    }
-    return smoothstep(0.48, 0.85, sum) * smoothstep(0.02, 0.25, d.y);
-}
 void main() {
     vec3 d = normalize(direction);
-    vec3 light = SkyLight(d, 0.0);
-    if (d.y > 0.02) {
-        float towardSun = max(dot(d, toSun.xyz), 0.0);
-        vec3 cloud = skyHorizon.rgb * 0.9 + sun.rgb * (0.25 + 0.5 * pow(towardSun, 8.0));
-        light = mix(light, cloud, 0.75 * Clouds(d));
-        light += sun.rgb * smoothstep(0.99985, 0.99995, towardSun) * 20.0;
-    }
+    vec3 light = AddClouds(SkyLight(d, 0.0), d, 4);
+    light += sun.rgb * smoothstep(0.99985, 0.99995, dot(d, toSun.xyz)) * smoothstep(0.0, 0.02, d.y) * 20.0;
     // Near the horizon the sky melts into the haze that far ground has.
     vec3 haze = SkyLight(normalize(vec3(d.x, max(d.y, 0.03), d.z)), 0.3);
     light = mix(light, haze, exp(-max(d.y, 0.0) * 14.0) * min(skyBelow.w * 10.0, 1.0));
