@@ -86,6 +86,7 @@ PlacedShape TerrainCollider::MakeShape(Vector3 scale) const {
 SceneObject& MakeCube(SceneObject& object) {
     auto& visual = object.Add<MeshVisual>();
     visual.mesh = Mesh::Cube();
+    visual.materials = {Material::Plain()};
     object.Add<BoxCollider>();
     return object;
 }
