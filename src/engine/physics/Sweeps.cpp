@@ -101,9 +101,15 @@ void SphereSweep::FinishEdges() {
     for (int i = 0; i < openCount; ++i) {
         const auto& [triangle, distance] = open[i];
         if (distance > nearest.distance) continue;
-        AddEdge(triangle->corner, triangle->edge1, distance, triangle->face);
-        AddEdge(triangle->corner, triangle->edge2, distance, triangle->face);
-        AddEdge(triangle->corner + triangle->edge1, triangle->edge2 - triangle->edge1, distance, triangle->face);
+
+        // An edge is touched first only where the middle of the sphere lies beyond it, or drifts there while it passes the face.
+        const Vector3 &e1 = triangle->edge1, &e2 = triangle->edge2, e3 = e2 - e1;
+        const Vector3 middle = (origin - triangle->corner) + direction * distance;
+        const float approach = -glm::dot(triangle->normal, direction), drift = 4 * radius * radius * (1 / (approach * approach) - 1);
+        const auto beyond = [&](Vector3 edge, float across) { return across <= 0 || across * across <= drift * glm::dot(edge, edge); };
+        if (beyond(e1, glm::dot(triangle->normal, glm::cross(e1, middle)))) AddEdge(triangle->corner, e1, distance, triangle->face);
+        if (beyond(e2, glm::dot(triangle->normal, glm::cross(middle, e2)))) AddEdge(triangle->corner, e2, distance, triangle->face);
+        if (beyond(e3, glm::dot(triangle->normal, glm::cross(e3, middle - e1)))) AddEdge(triangle->corner + e1, e3, distance, triangle->face);
     }
     openCount = 0;
 }
