@@ -29,6 +29,11 @@ struct DamperRates {
     }
 };
 
+// A spring that would throw the body further out within one step than it was pressed is softened to the stiffest that does not.
+void LimitSpring(float mass, float stiffness, float dt, ZELK_SuspensionDerived& derived) {
+    if (mass > 0 && stiffness * dt * dt > 2 * mass) derived.springScale = std::min(derived.springScale, 2 * mass / (stiffness * dt * dt));
+}
+
 // Scales the damper down until one mode of the body, stepped explicitly, no longer swings up.
 void LimitModeDamper(float mass, float stiffness, float damping, float dt, ZELK_SuspensionDerived& derived) {
     if (!(mass > 0)) return;
@@ -59,7 +64,10 @@ ZELK_SuspensionDerived ZELK_Suspension::Derive(const ZELK_SuspensionSettings& se
     const float rest = Clamp01(settings.targetPosition);
     const float mass = std::max(settings.sprungMass, kMinMass);
     const float dt = std::max(deltaTime, kMinStep);
-    const float spring = std::max(0.0f, settings.spring), damper = std::max(0.0f, settings.damper);
+    const float progression = std::max(0.0f, settings.springProgression) + 1;
+    LimitSpring(mass, std::max(0.0f, settings.spring) * progression, dt, derived);
+    LimitSpring(settings.angularMass, std::max(0.0f, settings.spring) * progression + settings.rollStiffnessExtra, dt, derived);
+    const float spring = std::max(0.0f, settings.spring) * derived.springScale, damper = std::max(0.0f, settings.damper);
 
     // Each end stop may take half of the travel on its side of the rest position.
     const float bumpZone = std::max(settings.bumpStopZone, kMinZone), droopZone = std::max(settings.droopStopZone, kMinZone);
@@ -68,7 +76,7 @@ ZELK_SuspensionDerived ZELK_Suspension::Derive(const ZELK_SuspensionSettings& se
     derived.droopZone = std::max(kMinZone, std::min(droopZone, travel * rest * 0.5f));
     derived.droopZoneClamped = derived.droopZone < droopZone;
 
-    const float stiffest = spring * (std::max(0.0f, settings.springProgression) + 1);
+    const float stiffest = spring * progression;
     const float rebound = DamperRates(damper, settings.damperReboundRatio).rebound;
     derived.stabilityBudget = 3 - dt * dt * stiffest / mass - 2 * dt * rebound / mass;
     derived.stopForceCap = mass * std::max(0.0f, settings.bumpStopMaxG) * std::max(0.0f, gravity);
@@ -92,6 +100,7 @@ ZELK_SuspensionDerived ZELK_Suspension::Derive(const ZELK_SuspensionSettings& se
     LimitModeDamper(settings.sprungMass, stiffest, rebound, dt, derived);
     LimitModeDamper(settings.angularMass, stiffest + settings.rollStiffnessExtra, rebound, dt, derived);
     derived.damperClamped = derived.damperScale < 1;
+    derived.authoredRatesUnstable |= derived.springScale < 1;
     return derived;
 }
 
@@ -122,7 +131,7 @@ ZELK_SuspensionForce ZELK_Suspension::Evaluate(const ZELK_SuspensionSettings& se
 
     const float rest = travel * Clamp01(settings.targetPosition);
     const float progression = std::max(0.0f, settings.springProgression) / (3 * travel * travel);
-    force.spring = std::max(0.0f, settings.spring) * ((x - rest) + (Cube(x) - Cube(rest)) * progression);
+    force.spring = std::max(0.0f, settings.spring) * derived.springScale * ((x - rest) + (Cube(x) - Cube(rest)) * progression);
     force.preload = std::max(0.0f, settings.sprungMass) * std::max(0.0f, input.gravityAlongAxis);
 
     const DamperRates rates(std::max(0.0f, settings.damper) * derived.damperScale, settings.damperReboundRatio);

@@ -39,8 +39,8 @@ struct ZELK_SuspensionDerived {
     float stabilityBudget = 0;                          // what spring and damper leave to the end stops; unstable below 0
     bool bumpZoneClamped = false, droopZoneClamped = false;
     bool stopRatesClamped = false;
-    bool authoredRatesUnstable = false;
-    float damperScale = 1;                              // 0..1
+    bool authoredRatesUnstable = false;                 // the step is too long for them; the next two help
+    float springScale = 1, damperScale = 1;             // 0..1
     bool damperClamped = false;
 };
 

@@ -9,12 +9,11 @@
 
 struct ZELK_TireAuthoring;
 
-template <class Real> struct ZELK_TireAxisOf {
-    Real peakGrip{};                                    // force / load
-    Real peakSlip{};                                    // slip ratio, or tangent of the slip angle, at the peak
-    Real B{}, C{}, E{};                                 // stiffness, shape and curvature of the curve
+struct ZELK_TireAxis {
+    float peakGrip = 0;                                 // force / load
+    float peakSlip = 1;                                 // slip ratio, or tangent of the slip angle, at the peak
+    float B = 0, C = 0, E = 0;                          // stiffness, shape and curvature of the curve
 };
-using ZELK_TireAxis = ZELK_TireAxisOf<float>;
 
 struct ZELK_TireParams {
     ZELK_TireAxis longitudinal, lateral;
@@ -25,12 +24,6 @@ struct ZELK_TireParams {
     float rollingResistanceSpeed = 0;                   // s2/m2
     float breakawayResistance = 0;                      // 0..0.3 of the load
 };
-
-template <class Real> struct ZELK_TireForceOf {
-    Real longitudinal{}, lateral{};                     // N
-    Real longitudinalSlope{};                           // N per slip ratio
-};
-using ZELK_TireForce = ZELK_TireForceOf<float>;
 
 namespace ZELK_Tire {
 
@@ -46,7 +39,8 @@ template <class Real> Real Atan(Real x) {
     const auto steep = size > 2.4142136f, middle = size > 0.41421357f;          // tan of 67.5 and 22.5 degrees
     const Real t = engine::Select(steep, -one, engine::Select(middle, size - 1.0f, size)) / engine::Select(steep, size, engine::Select(middle, size + 1.0f, one));
     const Real z = t * t;
-    const Real rest = (((0.0805374449538f * z - 0.138776856032f) * z + 0.199777106478f) * z - 0.333329491539f) * z * t + t;
+    const Real series = (0.0805374449538f * z - 0.138776856032f) * (z * z) + (0.199777106478f * z - 0.333329491539f);
+    const Real rest = series * (z * t) + t;
     constexpr float pi = std::numbers::pi_v<float>;
     return engine::WithSign(rest + engine::Select(steep, pi / 2 * one, engine::Select(middle, pi / 4 * one, Real{})), x);
 }
@@ -54,34 +48,52 @@ template <class Real> Real Atan(Real x) {
 // For -pi..pi
 template <class Real> Real Sin(Real x) {
     const Real size = engine::Abs(x), folded = engine::Min(size, std::numbers::pi_v<float> - size), z = folded * folded;
-    const Real series = ((0.00000260831598f * z - 0.00019810690719f) * z + 0.00833307858556f) * z - 0.16666659712791f;
-    return engine::WithSign(series * z * folded + folded, x);
+    const Real series = (0.00000260831598f * z - 0.00019810690719f) * (z * z) + (0.00833307858556f * z - 0.16666659712791f);
+    return engine::WithSign(series * (z * folded) + folded, x);
 }
 
-// Force / peak force
-template <class Real> Real Curve(Real slip, const ZELK_TireAxisOf<Real>& axis) {
-    const Real x = axis.B * slip;
-    return Sin(axis.C * Atan(x - axis.E * (x - Atan(x))));
+// An axis whose slip is measured in units of its peak
+template <class Real> struct Shape {
+    Real K{}, C{}, E{};                                 // K: B times the slip at the peak
+};
+inline Shape<float> ShapeOf(const ZELK_TireAxis& axis) { return {axis.B * axis.peakSlip, axis.C, axis.E}; }
+
+// Force / peak force: sin(C atan(x - E (x - atan x))) with x = K slip
+template <class Real> Real Curve(Real slip, const Shape<Real>& shape) {
+    const Real x = shape.K * slip;
+    return Sin(shape.C * Atan(x - shape.E * (x - Atan(x))));
 }
 
-template <class Real> Real CurveSlope(Real slip, const ZELK_TireAxisOf<Real>& axis) {
-    const Real x = axis.B * slip, a = x - axis.E * (x - Atan(x));
-    const Real cosine = Sin(std::numbers::pi_v<float> / 2 - engine::Abs(axis.C * Atan(a)));
-    return axis.B * (1.0f - axis.E * x * x / (x * x + 1.0f)) * axis.C * cosine / (a * a + 1.0f);
+template <class Real> struct CurvePoint {
+    Real value{}, slope{};
+};
+template <class Real> CurvePoint<Real> CurveWithSlope(Real slip, const Shape<Real>& shape) {
+    const Real x = shape.K * slip, a = x - shape.E * (x - Atan(x)), angle = shape.C * Atan(a);
+    const Real cosine = Sin(std::numbers::pi_v<float> / 2 - engine::Abs(angle)), x2 = x * x + 1.0f;
+    return {Sin(angle), shape.K * shape.C * cosine * (x2 - shape.E * x * x) / (x2 * (a * a + 1.0f))};
 }
 
-// Both slips are measured in units of their peaks. The length of that pair goes through the curves, its direction shares out the force.
-// The limits are the peak forces in N.
-template <class Real>
-ZELK_TireForceOf<Real> Evaluate(const ZELK_TireAxisOf<Real>& x, const ZELK_TireAxisOf<Real>& y, Real slipRatio, Real slipLateral, Real limitX, Real limitY) {
-    const Real kappa = slipRatio / x.peakSlip, alpha = slipLateral / y.peakSlip;
-    const Real rho = engine::AtLeast(engine::Sqrt(kappa * kappa + alpha * alpha), 1e-6f);
-    const Real toX = kappa / rho, toY = alpha / rho, curve = Curve(rho * x.peakSlip, x);
-    return {
-        .longitudinal = limitX * toX * curve,
-        .lateral = limitY * toY * Curve(rho * y.peakSlip, y),
-        .longitudinalSlope = limitX * (toY * toY * curve / (rho * x.peakSlip) + (1.0f - toY * toY) * CurveSlope(rho * x.peakSlip, x)),
-    };
+// The length of the pair of slips goes through the curves, its direction shares out the force.
+template <class Real> struct CombinedSlip {
+    Real size{}, inverse{}, toX{}, toY{};
+
+    CombinedSlip(Real x, Real y)
+        : size(engine::AtLeast(engine::Sqrt(x * x + y * y), 1e-6f)), inverse(1.0f / size), toX(x * inverse), toY(y * inverse) {}
+};
+
+template <class Real> struct Force {
+    Real x{}, y{};                                      // longitudinal and lateral, of the peak forces
+    Real slopeX{};                                      // change of x with the longitudinal slip
+};
+template <class Real> Force<Real> Evaluate(Real slipX, Real slipY, const Shape<Real>& x, const Shape<Real>& y) {
+    const CombinedSlip<Real> slip(slipX, slipY);
+    return {slip.toX * Curve(slip.size, x), slip.toY * Curve(slip.size, y)};
+}
+template <class Real> Force<Real> EvaluateWithSlope(Real slipX, Real slipY, const Shape<Real>& x, const Shape<Real>& y) {
+    const CombinedSlip<Real> slip(slipX, slipY);
+    const CurvePoint<Real> curve = CurveWithSlope(slip.size, x);
+    const Real across = slip.toY * slip.toY;
+    return {slip.toX * curve.value, slip.toY * Curve(slip.size, y), across * curve.value * slip.inverse + (1.0f - across) * curve.slope};
 }
 
 }

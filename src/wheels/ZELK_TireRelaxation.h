@@ -19,8 +19,8 @@ float TreadDampingFade(float sigma, float stiffness, float mass);       // share
 template <class Real> Real ClampState(Real slip) { return engine::Clamp(engine::Select(slip == slip, slip, Real{}), engine::All<Real>(-4), engine::All<Real>(4)); }
 
 // At walking pace the stored slip stays within the straight part of the tyre's curve, or the slip of the hub.
-template <class Real> Real LimitStoredSlip(Real slip, Real speed, Real slipSpeed, Real linearRange) {
-    const Real limit = engine::Max(linearRange, slipSpeed / engine::AtLeast(speed, 0.1f));
+template <class Real> Real LimitStoredSlip(Real slip, Real speed, Real hubSlip, Real linearRange) {
+    const Real limit = engine::Max(linearRange, hubSlip);
     return engine::Select(speed < 2.0f, engine::Clamp(slip, -limit, limit), slip);
 }
 

@@ -2,6 +2,8 @@
 
 #include <cmath>
 #include <numbers>
+#include <string>
+#include <utility>
 
 #include "engine/core/Layers.h"
 #include "engine/core/Log.h"
@@ -55,13 +57,19 @@ void ZELK_WheelCollider::OnCreate() {
         SetEnabled(false);
         return;
     }
-    if (const int layer = Layers::Find(ZELKSettings().ZELKWheelColliderLayer); layer >= 0)
-        Host().layer = layer;
-    else
-        Log::Warning("ZELK: there is no layer '" + ZELKSettings().ZELKWheelColliderLayer + "' for the wheels; '" + Host().name + "' keeps its own.");
+    TakeLayer();
     BaseSuspensionSpring = wheelSettings.spring;
     BaseSuspensionDamper = wheelSettings.damper;
     groundMaterials = ZELK_GroundMaterials::Instance();
+}
+
+void ZELK_WheelCollider::TakeLayer() {
+    static std::string missing;                         // the name that was complained of
+    const std::string& name = ZELKSettings().ZELKWheelColliderLayer;
+    if (const int layer = Layers::Find(name); layer >= 0)
+        Host().layer = layer;
+    else if (std::exchange(missing, name) != name)
+        Log::Warning("ZELK: there is no layer '" + name + "'. Wheels stay on the layers of their objects; name it in the settings.");
 }
 
 void ZELK_WheelCollider::OnStart() {

@@ -277,6 +277,7 @@ private:
     void SteerByDamage();
     void LeaveGround();
 
+    void TakeLayer();
     bool OverTorque(ZELK_CarController& car) const;
     const ZELK_GroundMaterials::GroundMaterialFrictions* Ground() const;       // none: no surface data
     int FindPaintedGround(engine::Collider& ground) const;

@@ -46,12 +46,13 @@ Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_
 }
 
 Vector3 Smooth(const ZELK_ContactSettings& settings, const ZELK_ContactMemory& memory, Vector3 raw, float deltaTime) {
-    if (!memory.wasGrounded || glm::length(memory.filteredNormal) <= 0.5f || !(settings.normalSmoothTime > 0)) return raw;
-    const float angle = std::acos(Clamp(glm::dot(memory.filteredNormal, raw), -1, 1));
+    if (!memory.wasGrounded || memory.filteredNormal == Vector3() || !(settings.normalSmoothTime > 0)) return raw;
+    const Vector3 change = raw - memory.filteredNormal;
+    const float angle = glm::length(change);            // rad, near enough
     if (angle < 0.0001f) return raw;
     const float dt = std::max(deltaTime, 0.0f);
     const float share = 1 - std::exp(-dt / std::max(settings.normalSmoothTime, 0.0001f));
-    return Unit(Slerp(memory.filteredNormal, raw, std::min(share, dt * std::max(0.0f, settings.normalMaxRate) / angle)));
+    return Unit(memory.filteredNormal + change * std::min(share, dt * std::max(0.0f, settings.normalMaxRate) / angle));
 }
 
 // Turns the normal toward the axis until it is no further from it than the angle.
@@ -119,6 +120,7 @@ void ZELK_WheelSettingsCache::RefreshContact(const ZELK_ContactSettings& setting
 }
 
 Vector3 ZELK_WheelContact::RotateAbout(Vector3 v, Vector3 axis, float radians) {
+    if (radians == 0) return v;                         // most wheels do not steer
     const float cosine = std::cos(radians);
     return v * cosine + glm::cross(axis, v) * std::sin(radians) + axis * (glm::dot(axis, v) * (1 - cosine));
 }

@@ -67,11 +67,13 @@ struct WheelGroup {
 
     // The same during the whole step
     TireDirection longitudinal, lateral;
-    ZELK_TireAxisOf<Floats> tireX, tireY;
+    ZELK_Tire::Shape<Floats> curveX, curveY;
+    Floats perPeakX{}, perPeakY{};                      // 1 / slip at the peak
     Floats limitX{}, limitY{};                          // N, the ellipse of the grip
+    Floats perLimitX{}, perLimitY{};                    // 1/N, 0 without grip
     Floats decayX{}, decayY{}, gainX{}, gainY{};        // of the slips over a substep
     Floats linearX{}, linearY{};                        // slip up to which the curves are straight
-    Floats slopeX{};                                    // N per slip ratio at the start of the curve
+    Floats perSlopeX{};                                 // 1 / the curve's slope at its start
     Floats dampingX{}, dampingY{};                      // N per slip of tread damping; longitudinal per square root of the mass
     Floats dampingFade{};                               // share lost per m/s
     Floats cornerMass{}, reducedMass{};                 // kg that swing on the tread with a locked and with a free wheel
@@ -102,18 +104,20 @@ void WheelGroup::Add(int index, const ZELK_BodyState& body, const ZELK_WheelStep
     decayX[i] = lagX.decay, gainX[i] = lagX.gain;
     decayY[i] = lagY.decay, gainY[i] = lagY.gain;
 
-    const auto setAxis = [i](ZELK_TireAxisOf<Floats>& to, const ZELK_TireAxis& from) {
-        to.peakSlip[i] = from.peakSlip, to.B[i] = from.B, to.C[i] = from.C, to.E[i] = from.E;
-    };
-    setAxis(tireX, tire.longitudinal);
-    setAxis(tireY, tire.lateral);
+    const auto setCurve = [i](ZELK_Tire::Shape<Floats>& to, const ZELK_Tire::Shape<float>& from) { to.K[i] = from.K, to.C[i] = from.C, to.E[i] = from.E; };
+    setCurve(curveX, ZELK_Tire::ShapeOf(tire.longitudinal));
+    setCurve(curveY, ZELK_Tire::ShapeOf(tire.lateral));
+    perPeakX[i] = 1 / tire.longitudinal.peakSlip;
+    perPeakY[i] = 1 / tire.lateral.peakSlip;
     const float grip = in.normalLoad * ZELK_Tire::LoadFactor(in.normalLoad, in.referenceLoad, tire.loadSensitivity);
     limitX[i] = grip * tire.longitudinal.peakGrip * std::max(0.0f, in.muScaleLongitudinal);
     limitY[i] = grip * tire.lateral.peakGrip * std::max(0.0f, in.muScaleLateral);
+    perLimitX[i] = limitX[i] > 0 ? 1 / limitX[i] : 0;
+    perLimitY[i] = limitY[i] > 0 ? 1 / limitY[i] : 0;
     const float steepX = tire.longitudinal.B * tire.longitudinal.C, steepY = tire.lateral.B * tire.lateral.C;
     linearX[i] = 1 / steepX;
     linearY[i] = 1 / steepY;
-    slopeX[i] = std::max(steepX * limitX[i], 0.001f);
+    perSlopeX[i] = 1 / (steepX * tire.longitudinal.peakSlip);
 
     // The tread is a spring between the road and what swings on it.
     radius[i] = std::max(in.radius, kMinRadius);
@@ -144,27 +148,25 @@ void WheelGroup::Substep(const Motion& body, float h, Push& push) {
     const Floats vx = longitudinal.Speed(body), vy = lateral.Speed(body), speed = Abs(vx), rim = radius * omega;
 
     // The slips follow the motion of the wheel with the tyre's lag.
-    const Floats oldX = LimitStoredSlip(slipX, speed, Abs(rim - vx), linearX), oldY = LimitStoredSlip(slipY, speed, Abs(vy), linearY);
+    const Floats perSpeed = 1.0f / AtLeast(speed, 0.1f);
+    const Floats oldX = LimitStoredSlip(slipX, speed, Abs(rim - vx) * perSpeed, linearX), oldY = LimitStoredSlip(slipY, speed, Abs(vy) * perSpeed, linearY);
     const auto relaxed = [&](Floats rimSpeed) { return ClampState(oldX * decayX + gainX * (rimSpeed - vx)); };
     const Floats firstX = relaxed(rim);
     slipY = ClampState(oldY * decayY - gainY * vy);
     effectiveSlipY = slipY + camberSlip * speed / (speed + 1.0f);
 
     // Tread damping holds a standing car still; it fades as the wheel rolls, but for what the curve still has of its slope.
-    const auto tireForce = [&](Floats slip) { return ZELK_Tire::Evaluate(tireX, tireY, slip, effectiveSlipY, limitX, limitY); };
-    const ZELK_TireForceOf<Floats> first = tireForce(firstX);
-    const Floats damped = Max(Clamp01(first.longitudinalSlope / slopeX), 2.0f * AtLeast(1.0f - dampingFade * speed, 0));
+    const ZELK_Tire::Force<Floats> first = ZELK_Tire::EvaluateWithSlope(firstX * perPeakX, effectiveSlipY * perPeakY, curveX, curveY);
+    const Floats damped = Max(Clamp01(first.slopeX * perSlopeX), 2.0f * AtLeast(1.0f - dampingFade * speed, 0));
     const Floats treadX = dampingX * damped * Sqrt(reducedMass + lock * (cornerMass - reducedMass));
     const Floats treadY = dampingY * (slipY - oldY);
 
     // Neither axis alone nor both together exceed the ellipse of the grip.
-    const auto withinGrip = [&](const ZELK_TireForceOf<Floats>& force, Floats slip, Floats& x, Floats& y) {
-        x = force.longitudinal + treadX * (slip - oldX);
-        y = force.lateral + treadY;
-        const Floats a = Select(limitX > 0.0f, x / limitX, Floats{}), b = Select(limitY > 0.0f, y / limitY, Floats{});
-        const Floats used = Sqrt(a * a + b * b), excess = AtLeast(used, 1);
-        x = Select(limitX > 0.0f, x / excess, Floats{});
-        y = Select(limitY > 0.0f, y / excess, Floats{});
+    const auto withinGrip = [&](const ZELK_Tire::Force<Floats>& force, Floats slip, Floats& x, Floats& y) {
+        const Floats a = force.x + treadX * (slip - oldX) * perLimitX, b = force.y + treadY * perLimitY;
+        const Floats used = Sqrt(a * a + b * b), share = 1.0f / AtLeast(used, 1);
+        x = limitX * a * share;
+        y = limitY * b * share;
         return Min(used, All<Floats>(1));
     };
     Floats fx, fy;
@@ -179,7 +181,7 @@ void WheelGroup::Substep(const Motion& body, float h, Push& push) {
         .driveTorque = drive,
         .resistCapacity = radius * load * resistance + brake,
         .tireForce = fx,
-        .implicitSlipStiffness = lock * treadX + AtLeast(first.longitudinalSlope, 0),
+        .implicitSlipStiffness = lock * treadX + AtLeast(limitX * perPeakX * first.slopeX, 0),
         .slipGain = gainX,
         .substep = h,
     });
@@ -188,7 +190,7 @@ void WheelGroup::Substep(const Motion& body, float h, Push& push) {
     omega = spin.omega;
     lock = spin.lock01;
     slipX = relaxed(radius * omega);
-    coneRatio = Max(coneRatio, withinGrip(tireForce(slipX), slipX, fx, fy));
+    coneRatio = Max(coneRatio, withinGrip(ZELK_Tire::Evaluate(slipX * perPeakX, effectiveSlipY * perPeakY, curveX, curveY), slipX, fx, fy));
     inertiaRatio = Max(inertiaRatio, spin.inertiaEffective / inertia);
     sumX += fx;
     sumY += fy;
@@ -275,7 +277,7 @@ void ZELK_WheelIntegrator::Step(const ZELK_BodyState& body, std::span<const ZELK
             out.lateralForce = group.sumY[i] / float(steps);
             out.impulse += (inputs[wheel].longitudinal * out.longitudinalForce + inputs[wheel].lateral * out.lateralForce) * dt;
             out.effectiveSlipLateral = group.effectiveSlipY[i];
-            out.normalizedSlip = glm::length(Vector2(group.slipX[i] / group.tireX.peakSlip[i], group.effectiveSlipY[i] / group.tireY.peakSlip[i]));
+            out.normalizedSlip = glm::length(Vector2(group.slipX[i] * group.perPeakX[i], group.effectiveSlipY[i] * group.perPeakY[i]));
             out.maxInertiaRatio = group.inertiaRatio[i];
             out.coneRatio = group.coneRatio[i];
         }

@@ -229,7 +229,7 @@ ObstacleContact FindGroundLimit(const ZELK_WheelArrays& wheels, int t, const Rig
 
 // What stands in the way of a wheel, ahead of it or behind: a thin slab as wide as the tyre is swept along its heading.
 ObstacleContact FindObstacle(const ZELK_WheelArrays& wheels, int t, LayerMask layers, const RigidBody& body, const Motion& motion, float dt,
-                             float heading) {
+                             Quaternion rotation, float heading) {
     const ZELK_ContactSettings& settings = wheels.contactSettings[t];
     const ZELK_ContactFrame& frame = wheels.frames[t];
     const float radius = std::max(settings.radius, 0.005f), low = Clamp(settings.maxStepHeight, 0, 0.9f * radius) - radius + kSkin;
@@ -238,9 +238,9 @@ ObstacleContact FindObstacle(const ZELK_WheelArrays& wheels, int t, LayerMask la
     const float halfHeight = (radius - low) / 2;
     const float reach = std::max(0.15f, radius / 2) + radius + dt * (glm::length(motion.angularVelocity) * radius + glm::length(motion.At(wheel.hub)));
 
-    std::array<Hit, 64> hits;
+    static std::array<Hit, 64> hits;
     const int count = Physics::BoxCastAll({.center = wheel.hub + frame.axis * (low + halfHeight), .half = {wheel.halfWidth, halfHeight, kSkin},
-                                           .rotation = Facing(frame.forward, frame.axis), .direction = wheel.direction, .length = reach,
+                                           .rotation = rotation, .direction = wheel.direction, .length = reach,
                                            .layers = layers, .ignored = &body}, hits);
     ObstacleContact worst;
     float worstViolation = kNoLimit;
@@ -301,7 +301,8 @@ void ZELK_WheelSolverWorld::PushObstacles(float deltaTime) {
         for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
             if (!wheels.requests[t].live) continue;
             add(FindGroundLimit(wheels, t, body, motion, deltaTime));
-            for (const float heading : {-1.0f, 1.0f}) add(FindObstacle(wheels, t, car.layerMask, body, motion, deltaTime, heading));
+            const Quaternion rotation = Facing(wheels.frames[t].forward, wheels.frames[t].axis);
+            for (const float heading : {-1.0f, 1.0f}) add(FindObstacle(wheels, t, car.layerMask, body, motion, deltaTime, rotation, heading));
         }
 
         const std::span found(contacts.data(), count);

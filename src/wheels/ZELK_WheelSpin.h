@@ -29,16 +29,16 @@ namespace ZELK_WheelSpin {
 template <class Real> ZELK_SpinResultOf<Real> Step(const ZELK_SpinInputOf<Real>& in) {
     const Real largest = engine::All<Real>(std::numeric_limits<float>::max());
     const Real tireInertia = in.substep * in.radius * in.radius * in.slipGain * in.implicitSlipStiffness;
-    const Real inertia = engine::Min(in.inertia + tireInertia, largest);
+    const Real inertia = engine::Min(in.inertia + tireInertia, largest), perTorque = in.substep / inertia;
     const Real torque = in.driveTorque - in.radius * in.tireForce;
-    const Real turned = in.omega + in.substep * torque / inertia;
+    const Real turned = in.omega + torque * perTorque;
     const Real omega = engine::Select(engine::Abs(turned) <= largest, turned, Real{});
 
-    const Real stopping = inertia * engine::Abs(omega) / in.substep;            // N m that would bring it to rest within the substep
+    const Real stopping = inertia * (engine::Abs(omega) * (1 / in.substep));           // N m that would bring it to rest within the substep
     const auto locked = in.resistCapacity >= stopping;
     const Real pull = engine::Min(largest, engine::Abs(torque));
     return {
-        .omega = engine::Select(locked, Real{}, omega - engine::WithSign(in.resistCapacity * in.substep / inertia, omega)),
+        .omega = engine::Select(locked, Real{}, omega - engine::WithSign(in.resistCapacity * perTorque, omega)),
         .inertiaEffective = inertia,
         .lock01 = engine::Select(locked, in.resistCapacity / (pull + in.resistCapacity + 0.001f), Real{}),
     };

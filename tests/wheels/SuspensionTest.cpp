@@ -31,14 +31,14 @@ TEST(Suspension, RestsAtItsTargetPositionWithEverySpring) {
     struct Case {
         float spring, damper, target, progression;
     };
-    for (const Case& c : {Case{5000, 800, 0.4f, 0}, {32000, 2800, 0.4f, 0}, {60000, 5500, 0.5f, 2}, {300000, 9000, 0.3f, 0}, {32000, 200000, 0.4f, 0}}) {
+    for (const Case& c : {Case{5000, 800, 0.4f, 0}, {32000, 2800, 0.4f, 0}, {60000, 5500, 0.5f, 2}, {300000, 9000, 0.3f, 0}, {32000, 200000, 0.4f, 0}, {1e9f, 1e9f, 0.4f, 0}}) {
         ZELK_SuspensionSettings settings = ZELK_SuspensionSettings::Create(0.2f, c.target, c.spring, c.damper, 375);
         settings.springProgression = c.progression;
         EXPECT_NEAR(Settle(settings, 0.1f, 30), 0.2f * c.target, 0.002f) << c.spring << ' ' << c.damper;
     }
 }
 
-TEST(Suspension, ScalesDownADamperThatTheStepCannotCarry) {
+TEST(Suspension, SoftensRatesThatTheStepCannotCarry) {
     const auto derive = [](float spring, float damper) {
         return ZELK_Suspension::Derive(ZELK_SuspensionSettings::Create(0.2f, 0.4f, spring, damper, 375), kStep, kGravity);
     };
@@ -49,9 +49,8 @@ TEST(Suspension, ScalesDownADamperThatTheStepCannotCarry) {
     EXPECT_TRUE(stiff.authoredRatesUnstable && stiff.damperClamped);
     EXPECT_EQ(stiff.bumpStiffness, 0);
 
-    const ZELK_SuspensionDerived hopeless = derive(1e8f, 2800);
-    EXPECT_TRUE(hopeless.authoredRatesUnstable);
-    EXPECT_EQ(hopeless.damperScale, 1);
+    EXPECT_TRUE(derive(1e8f, 2800).authoredRatesUnstable);
+    EXPECT_LT(derive(1e8f, 2800).springScale, 0.1f);
 }
 
 TEST(Suspension, StopsAtBothEndsAndStartsAnewAfterLanding) {

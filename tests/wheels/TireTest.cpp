@@ -20,36 +20,34 @@ const ZELK_TireParams kRoadTire = ZELK_Tire::Bake(ZELK_TireAuthoring::RoadCar())
 
 TEST(Tire, CurveHasItsPeakAndItsSlideWhereAuthored) {
     for (const float slide : {0.25f, 0.55f, 0.89f, 0.99f})
-        for (const float sharpness : {0.0f, 0.6f, 0.95f})
-            for (const float peakSlip : {0.02f, 0.158f, 0.6f}) {
-                SCOPED_TRACE(testing::Message() << "slide " << slide << ", sharpness " << sharpness << ", peak " << peakSlip);
-                const ZELK_TireAxis axis = ZELK_Tire::BakeAxis(1, peakSlip, slide, sharpness);
-                EXPECT_NEAR(ZELK_Tire::Curve(peakSlip, axis), 1, 1e-6f);
-                EXPECT_NEAR(ZELK_Tire::CurveSlope(peakSlip, axis) * peakSlip, 0, 1e-4f);
-                EXPECT_NEAR(ZELK_Tire::Curve(1e6f, axis), slide, 1e-3f);
-                EXPECT_NEAR(ZELK_Tire::CurveSlope(0.0f, axis), axis.B * axis.C, axis.B * 1e-5f);
+        for (const float sharpness : {0.0f, 0.6f, 0.95f}) {
+            SCOPED_TRACE(testing::Message() << "slide " << slide << ", sharpness " << sharpness);
+            const ZELK_TireAxis axis = ZELK_Tire::BakeAxis(1, 0.158f, slide, sharpness);
+            const ZELK_Tire::Shape<float> shape = ZELK_Tire::ShapeOf(axis);
+            EXPECT_NEAR(ZELK_Tire::Curve(1.0f, shape), 1, 1e-6f);
+            EXPECT_NEAR(ZELK_Tire::CurveWithSlope(1.0f, shape).slope, 0, 1e-4f);
+            EXPECT_NEAR(ZELK_Tire::Curve(1e6f, shape), slide, 1e-3f);
 
-                for (float slip = -3; slip < 3; slip += 0.013f) {
-                    const double x = double(axis.B) * slip;
-                    EXPECT_NEAR(ZELK_Tire::Curve(slip, axis), std::sin(axis.C * std::atan(x - axis.E * (x - std::atan(x)))), 2e-6);
-                }
+            for (float slip = -3; slip < 3; slip += 0.013f) {
+                const double x = double(axis.B) * slip;
+                EXPECT_NEAR(ZELK_Tire::Curve(slip / 0.158f, shape), std::sin(axis.C * std::atan(x - axis.E * (x - std::atan(x)))), 2e-6);
             }
+        }
 }
 
 TEST(Tire, ForceStaysWithinTheEllipseAndItsSlopeIsTrue) {
-    constexpr float kLimitX = 4000, kLimitY = 3500, kStep = 1e-3f;
-    for (float kappa = -0.5f; kappa < 0.5f; kappa += 0.043f)
-        for (float alpha = -0.5f; alpha < 0.5f; alpha += 0.051f) {
-            const auto at = [&](float slip) { return ZELK_Tire::Evaluate(kRoadTire.longitudinal, kRoadTire.lateral, slip, alpha, kLimitX, kLimitY); };
-            const ZELK_TireForce force = at(kappa);
-            EXPECT_LE(std::hypot(force.longitudinal / kLimitX, force.lateral / kLimitY), 1.0001f);
-            const float slope = (at(kappa + kStep).longitudinal - at(kappa - kStep).longitudinal) / (2 * kStep);
-            EXPECT_NEAR(force.longitudinalSlope, slope, 20 + std::abs(slope) * 0.01f) << kappa << ' ' << alpha;
+    const ZELK_Tire::Shape<float> x = ZELK_Tire::ShapeOf(kRoadTire.longitudinal), y = ZELK_Tire::ShapeOf(kRoadTire.lateral);
+    constexpr float kStep = 0.01f;
+    for (float kappa = -5; kappa < 5; kappa += 0.43f)
+        for (float alpha = -4; alpha < 4; alpha += 0.51f) {
+            const ZELK_Tire::Force<float> force = ZELK_Tire::EvaluateWithSlope(kappa, alpha, x, y);
+            EXPECT_LE(std::hypot(force.x, force.y), 1.0001f);
+            EXPECT_EQ(force.x, ZELK_Tire::Evaluate(kappa, alpha, x, y).x);
+            const float slope = (ZELK_Tire::Evaluate(kappa + kStep, alpha, x, y).x - ZELK_Tire::Evaluate(kappa - kStep, alpha, x, y).x) / (2 * kStep);
+            EXPECT_NEAR(force.slopeX, slope, 0.002f) << kappa << ' ' << alpha;
         }
-
-    const ZELK_TireForce none = ZELK_Tire::Evaluate(kRoadTire.longitudinal, kRoadTire.lateral, 0.0f, 0.0f, kLimitX, kLimitY);
-    EXPECT_EQ(none.longitudinal, 0);
-    EXPECT_NEAR(none.longitudinalSlope, kRoadTire.longitudinal.B * kRoadTire.longitudinal.C * kLimitX, 1);
+    EXPECT_EQ(ZELK_Tire::EvaluateWithSlope(0.0f, 0.0f, x, y).x, 0);
+    EXPECT_NEAR(ZELK_Tire::EvaluateWithSlope(0.0f, 0.0f, x, y).slopeX, x.K * x.C, 1e-4f);
     EXPECT_FLOAT_EQ(ZELK_Tire::LoadFactor(8000, 4000, 0.25f), 0.8f);
 }
 
