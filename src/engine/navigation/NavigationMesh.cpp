@@ -50,7 +50,9 @@ NavigationMesh::Place NavigationMesh::Nearest(Vector3 position, Vector3 range) c
 }
 
 // Detour's search takes the longer the wider the range is, so it starts at the edge.
-NavigationMesh::Place NavigationMesh::NearestFromAfar(Vector3 position) const { return Nearest(bounds.Nearest(position), bounds.Half() * 2.0f); }
+NavigationMesh::Place NavigationMesh::NearestFromAfar(Vector3 position) const {
+    return Nearest(bounds.Nearest(position), bounds.Half() * 2.0f);
+}
 
 void NavigationMesh::FindPath(const Place& from, const Place& to, std::vector<Vector3>& corners) const {
     static std::array<dtPolyRef, kLongestPath> polygons;
@@ -61,7 +63,8 @@ void NavigationMesh::FindPath(const Place& from, const Place& to, std::vector<Ve
 
     // A path that does not arrive ends where its last polygon comes nearest to the destination.
     Vector3 end = to.point;
-    if (count > 0 && polygons[count - 1] != to.polygon) query->closestPointOnPoly(polygons[count - 1], &to.point.x, &end.x, nullptr);
+    const dtPolyRef last = count > 0 ? polygons[count - 1] : to.polygon;
+    if (last != to.polygon) query->closestPointOnPoly(last, &to.point.x, &end.x, nullptr);
 
     int pointCount = 0;
     query->findStraightPath(&from.point.x, &end.x, polygons.data(), count, &points[0].x, nullptr, nullptr, &pointCount, kLongestPath);

@@ -26,6 +26,9 @@ struct Triangles {
     std::vector<int> indices;
 };
 
+// Corner n lies on the far side of x, y and z where its bits 0, 1 and 2 are set.
+constexpr int kBoxTriangles[]{0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4, 2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5};
+
 Triangles Collect(const NavigationGround& ground) {
     Triangles all{ground.vertices, ground.triangles};
     for (const NavigationGround::Box& box : ground.boxes) {
@@ -34,8 +37,7 @@ Triangles Collect(const NavigationGround& ground) {
             const Vector3 side(corner & 1 ? 0.5f : -0.5f, corner & 2 ? 0.5f : -0.5f, corner & 4 ? 0.5f : -0.5f);
             all.vertices.push_back(box.center + box.rotation * (side * box.size));
         }
-        for (const int corner : {0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4, 2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5})
-            all.indices.push_back(first + corner);
+        for (const int corner : kBoxTriangles) all.indices.push_back(first + corner);
     }
     return all;
 }
@@ -68,22 +70,24 @@ rcConfig Measures(const Bounds& bounds, const NavigationSettings& settings) {
 
 // Marks where the ground is flat enough, has room above it and no drop beside it.
 bool Rasterize(rcContext& context, const rcConfig& measures, const Triangles& ground, rcHeightfield& heights) {
-    const int vertexCount = static_cast<int>(ground.vertices.size()), triangleCount = static_cast<int>(ground.indices.size() / 3);
+    const int vertexCount = static_cast<int>(ground.vertices.size()), count = static_cast<int>(ground.indices.size() / 3);
     const float* const vertices = reinterpret_cast<const float*>(ground.vertices.data());
-    std::vector<unsigned char> areas(triangleCount);
-    rcMarkWalkableTriangles(&context, measures.walkableSlopeAngle, vertices, vertexCount, ground.indices.data(), triangleCount, areas.data());
-    if (!rcRasterizeTriangles(&context, vertices, vertexCount, ground.indices.data(), areas.data(), triangleCount, heights, measures.walkableClimb))
-        return false;
-    rcFilterLowHangingWalkableObstacles(&context, measures.walkableClimb, heights);
+    const int* const triangles = ground.indices.data();
+    const int step = measures.walkableClimb;
+
+    std::vector<unsigned char> areas(count);
+    rcMarkWalkableTriangles(&context, measures.walkableSlopeAngle, vertices, vertexCount, triangles, count, areas.data());
+    if (!rcRasterizeTriangles(&context, vertices, vertexCount, triangles, areas.data(), count, heights, step)) return false;
+    rcFilterLowHangingWalkableObstacles(&context, step, heights);
 
     // From one neighbour of a cell to the other, the ground may rise by the slope over two cells; only more is a ledge.
     const float rise = 2 * measures.cs * std::tan(glm::radians(measures.walkableSlopeAngle)) / measures.ch;
-    rcFilterLedgeSpans(&context, measures.walkableHeight, std::max(measures.walkableClimb, static_cast<int>(rise) + 1), heights);
+    rcFilterLedgeSpans(&context, measures.walkableHeight, std::max(step, static_cast<int>(rise) + 1), heights);
     rcFilterWalkableLowHeightSpans(&context, measures.walkableHeight, heights);
     return true;
 }
 
-dtNavMesh* MakeSearchable(const rcConfig& measures, const NavigationSettings& settings, const rcPolyMesh& polygons, const rcPolyMeshDetail& surface) {
+dtNavMesh* MakeSearchable(const NavigationSettings& settings, const rcPolyMesh& polygons, const rcPolyMeshDetail& surface) {
     const std::vector<unsigned short> flags(polygons.npolys, 1);                        // 0 would be closed to everybody
     dtNavMeshCreateParams parts{};
     parts.verts = polygons.verts;
@@ -103,8 +107,8 @@ dtNavMesh* MakeSearchable(const rcConfig& measures, const NavigationSettings& se
     parts.walkableClimb = settings.maxStep;
     std::copy_n(polygons.bmin, 3, parts.bmin);
     std::copy_n(polygons.bmax, 3, parts.bmax);
-    parts.cs = measures.cs;
-    parts.ch = measures.ch;
+    parts.cs = polygons.cs;
+    parts.ch = polygons.ch;
     parts.buildBvTree = true;
 
     unsigned char* data = nullptr;
@@ -117,7 +121,8 @@ dtNavMesh* MakeSearchable(const rcConfig& measures, const NavigationSettings& se
 
 }
 
-std::unique_ptr<NavigationMesh> NavigationMesh::Build(const NavigationGround& ground, const Bounds& bounds, const NavigationSettings& settings) {
+std::unique_ptr<NavigationMesh> NavigationMesh::Build(const NavigationGround& ground, const Bounds& bounds,
+                                                      const NavigationSettings& settings) {
     const rcConfig m = Measures(bounds, settings);
     const Heights heights(rcAllocHeightfield());
     const Cells cells(rcAllocCompactHeightfield());
@@ -135,7 +140,7 @@ std::unique_ptr<NavigationMesh> NavigationMesh::Build(const NavigationGround& gr
                        rcBuildContours(&context, *cells, m.maxSimplificationError, m.maxEdgeLen, *outlines) &&
                        rcBuildPolyMesh(&context, *outlines, m.maxVertsPerPoly, *polygons) && polygons->npolys > 0 &&
                        rcBuildPolyMeshDetail(&context, *polygons, *cells, m.detailSampleDist, m.detailSampleMaxError, *surface);
-    dtNavMesh* const mesh = built ? MakeSearchable(m, settings, *polygons, *surface) : nullptr;
+    dtNavMesh* const mesh = built ? MakeSearchable(settings, *polygons, *surface) : nullptr;
     return std::unique_ptr<NavigationMesh>(mesh ? new NavigationMesh(mesh, bounds) : nullptr);
 }
 

@@ -74,7 +74,9 @@ TEST_F(PreferencesTest, SurviveARestartAlsoWhenSetInADestroyHook) {
         Preferences::SetFloat("volume", 0.1f);
         run.RunFrame();
     }
-    Application again{{.simulatedClock = true}};
+    Files::SetDataFolder(before);
+    EXPECT_FALSE(Preferences::Has("runs"));
+    Files::SetDataFolder(folder);
     EXPECT_EQ(Preferences::Text("last/../car"), "W\u00fcrger");
     EXPECT_EQ(Preferences::Int("runs"), -3);
     EXPECT_EQ(Preferences::Float("volume"), 0.1f);
