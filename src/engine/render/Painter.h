@@ -29,14 +29,15 @@ struct MeshBuffers {
 };
 
 struct TextureBuffers {
-    DeviceName texture, framebuffer;            // the latter of targets only
+    DeviceName texture, framebuffer;            // the latter of targets and probes only
+    int size = 0;                               // pixels, of a probe
     std::uint32_t version = 0;
 };
 
 struct ShaderPrograms {
     DeviceName program;                         // none when the text does not compile
     int device = 0;                             // for which it was tried
-    int object = -1, properties = -1;           // places of the uniforms
+    int object = -1, properties = -1, stamp = -1;       // places of the uniforms
     std::vector<Property> propertyNames, textureNames;
     std::vector<Color> defaults;
 };
@@ -56,6 +57,7 @@ public:
         int samples = 1;
     };
     void Draw(const Picture& picture, const Look& look, const Texture* target);         // no target: the screen, or the photo
+    void DrawSide(const Picture& picture, std::shared_ptr<TextureBuffers>& cube, int size, int side);     // of a probe
     void DrawOverlay(std::span<const OverlayVertex> vertices, std::span<const std::uint16_t> indices, std::span<const OverlayPiece> pieces);
 
     int LargestPicture() const;                 // pixels on a side
@@ -81,7 +83,7 @@ private:
         int width = 0, height = 0;
     };
 
-    static constexpr int kFirstTextureUnit = 2;         // below: shadow map, lamp masks
+    static constexpr int kFirstTextureUnit = 3;         // below: shadow map, lamp masks, probe
 
     static constexpr int kMostProperties = 32;          // of one shader
 
@@ -95,13 +97,14 @@ private:
     Surface& FindSurface(int width, int height, int samples, bool withDepth);
     std::vector<std::uint32_t> ReadPixels(const Place& place);
 
-    void WriteFrame(const Picture& picture, const Look& look);
+    void Draw(const Picture& picture, const Look& look, const Place& place);
+    void WriteFrame(const Picture& picture, const Look& look, int width, int height);
     void DrawShadows(const Picture& picture);
     void DrawItems(const Picture& picture, const std::vector<std::uint32_t>& order);
     void DrawSky();
     void HandOver(const Surface& scene, const Place& place);
 
-    const ShaderPrograms& Programs(const Shader& shader);
+    const ShaderPrograms& Programs(const Shader& shader, bool decal);
     DeviceName Link(const std::string& name, const std::string& vertex, const std::string& fragment);
     void UseShader(const Shader& shader, const ShaderPrograms& programs);
     void UseMaterial(const ShaderPrograms& programs, const Material& material, const Properties* overrides);

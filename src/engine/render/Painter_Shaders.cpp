@@ -28,6 +28,8 @@ layout(std140, binding = 0) uniform Frame {
     vec4 skyHorizon;
     vec4 skyBelow;          // w: haze
     vec4 picture;           // parts with lamp masks per pixel; z: tone curve; w: metres per pixel of the shadow map
+    vec4 probePlace;        // from the eye; w: size as a power of 2, 0 without a probe
+    vec4 probeBox;          // half sizes
 };
 )";
 
@@ -124,12 +126,18 @@ in vec3 fromEye;
 in vec3 objectPosition;     // in the mesh's own frame, so that patterns travel with it
 in vec3 meshNormal;
 in vec4 meshTangent;
+#if DECAL
+vec2 uv;
+uniform vec4 stamp[4];      // three rows from the eye to the decal's box; then its fade
+#else
 in vec2 uv;
+#endif
 in vec4 vertexColor;
 uniform vec4 object[4];
 layout(binding = 0) uniform sampler2DShadow shadowMap;
 layout(binding = 1) uniform usampler2D lampMasks;
 struct Lamp { vec4 position; vec4 color; vec4 direction; };     // w: range, -, cosine of half the beam
+layout(binding = 2) uniform samplerCube probe;
 layout(std140, binding = 1) uniform Lamps { Lamp lamps[32]; };
 out vec4 result;
 
@@ -177,6 +185,16 @@ float SunShare(vec3 normal) {
     return mix(lit * 0.25, 1.0, fade);
 }
 
+// What lies in the direction of a reflection: the probe's picture in its box, else the sky.
+vec3 Mirrored(vec3 direction, float roughness, int cloudOctaves) {
+    if (probePlace.w > 0.0 && all(lessThan(abs(fromEye - probePlace.xyz), probeBox.xyz))) {
+        vec3 seen = textureLod(probe, vec3(direction.x, -direction.y, direction.z), roughness * probePlace.w).rgb;
+        return seen * seen;
+    }
+    vec3 light = Surroundings(direction, roughness);
+    return cloudOctaves > 0 ? AddClouds(light, direction, cloudOctaves) : light;
+}
+
 // Light thrown back toward the eye: x scattered, y mirrored (to be multiplied by the mirror colour).
 vec2 Reflect(vec3 n, vec3 l, float roughness) {
     float facing = max(dot(n, l), 0.0);
@@ -207,7 +225,7 @@ void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
     vec3 sunlight = sun.rgb * kSunPower;
     vec3 bounced = reflect(-toEye, n);
     scattered = body * (sky + sunlight * fromSun.x);
-    mirrored = f0 * sunlight * fromSun.y + Mirror(f0, s.roughness, nv) * Surroundings(bounced, s.roughness) * mix(0.6, 1.0, share);
+    mirrored = f0 * sunlight * fromSun.y + Mirror(f0, s.roughness, nv) * Mirrored(bounced, s.roughness, 0) * mix(0.6, 1.0, share);
 
     uint reach = texelFetch(lampMasks, ivec2(gl_FragCoord.xy * picture.xy), 0).r;
     while (reach != 0u) {
@@ -229,7 +247,7 @@ void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
         vec3 coatBounced = reflect(-toEye, smoothNormal);
         float grazing = s.coat * (0.06 + 0.94 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
         scattered *= 1.0 - grazing;
-        mirrored = mirrored * (1.0 - grazing) + grazing * AddClouds(Surroundings(coatBounced, 0.02), coatBounced, 3) * mix(0.6, 1.0, share) +
+        mirrored = mirrored * (1.0 - grazing) + grazing * Mirrored(coatBounced, 0.02, 3) * mix(0.6, 1.0, share) +
                    0.04 * s.coat * sunlight * share * Reflect(smoothNormal, toSun.xyz, 0.12).y;
     }
 }
@@ -240,7 +258,17 @@ void main() {
     position = eye.xyz + fromEye;
     Surface s = Surface(vec3(0.8), 1.0, 0.0, 0.6, 1.0, 0.0, vec3(0), normalize(meshNormal));
     if (!gl_FrontFacing) s.normal = -s.normal;
+#if DECAL
+    vec4 place = vec4(fromEye, 1.0);
+    vec3 inBox = vec3(dot(stamp[0], place), dot(stamp[1], place), dot(stamp[2], place));
+    if (any(greaterThan(abs(inBox), vec3(1)))) discard;
+    if (dot(stamp[2].xyz, s.normal) >= 0.0) discard;        // faces away from what is thrown at it
+    uv = inBox.xy * 0.5 + 0.5;
+#endif
     Describe(s);
+#if DECAL
+    s.alpha *= stamp[3].x;
+#endif
 
     float clear = exp(-distanceToEye * skyBelow.w * 0.02);
     vec3 haze = clear < 1.0 ? SkyLight(normalize(vec3(-toEye.x, max(-toEye.y, 0.03), -toEye.z)), 0.3) : vec3(0);
@@ -319,7 +347,7 @@ constexpr const char* kOverlayFragment = R"(
 in vec2 uv;
 in vec4 color;
 uniform bool distances;
-layout(binding = 2) uniform sampler2D picture2D;
+layout(binding = 3) uniform sampler2D picture2D;
 out vec4 result;
 void main() {
     vec4 texel = texture(picture2D, uv);
@@ -412,15 +440,15 @@ void Painter::MakeFixedPrograms() {
     overlayProgram = Link("Overlay", frame + kOverlayVertex, frame + kOverlayFragment);
 }
 
-const ShaderPrograms& Painter::Programs(const Shader& shader) {
-    std::shared_ptr<ShaderPrograms>& programs = *shader.programs;
+const ShaderPrograms& Painter::Programs(const Shader& shader, bool decal) {
+    std::shared_ptr<ShaderPrograms>& programs = (*shader.programs)[decal];
     if (programs && programs->device == device) return *programs;
     programs = std::make_shared<ShaderPrograms>();
     programs->device = device;
 
     const std::string kind = std::string("#define LIT ") + (shader.lit ? "1" : "0") + "\n#define SOLID " +
                              (shader.blend == Shader::Blend::Solid ? "1" : "0") + "\n#define ADDS " +
-                             (shader.blend == Shader::Blend::Add ? "1" : "0") + "\n";
+                             (shader.blend == Shader::Blend::Add ? "1" : "0") + "\n#define DECAL " + (decal ? "1" : "0") + "\n";
     programs->program = Link(shader.name, std::string(kFrame) + kVertex,
                              kFrame + kind + kColors + kHelpers + kSurface + Declare(shader) + "void Describe(inout Surface surface) {" + kContentBegins + shader.surface +
                                  "\n}\n#line 1\n" + kLight);
@@ -428,6 +456,7 @@ const ShaderPrograms& Painter::Programs(const Shader& shader) {
 
     const unsigned program = *programs->program;
     programs->object = glGetUniformLocation(program, "object");
+    programs->stamp = glGetUniformLocation(program, "stamp");
     programs->properties = glGetUniformLocation(program, "properties");
     for (const auto& [name, value] : shader.properties) {
         programs->propertyNames.emplace_back(std::string_view(name));

@@ -16,11 +16,14 @@
 #include "engine/render/Camera.h"
 #include "engine/render/ComputeBuffer.h"
 #include "engine/render/ComputeShader.h"
+#include "engine/render/Decal.h"
+#include "engine/render/DetailLevels.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
 #include "engine/render/LineVisual.h"
 #include "engine/render/MeshVisual.h"
 #include "engine/render/ParticleSystem.h"
+#include "engine/render/Probe.h"
 #include "engine/render/Shader.h"
 #include "engine/render/Surfaces.h"
 #include "engine/render/Texture.h"
@@ -171,6 +174,92 @@ TEST_F(Pictures, OverridesWinForOneVisual) {
     EXPECT_GT(Mean(*camera, 0, 0, 0.5f, 1).g, 0.02f);
     EXPECT_EQ(Mean(*camera, 0, 0, 0.5f, 1).r, 0);
     EXPECT_GT(Mean(*camera, 0.5f, 0, 1, 1).r, 0.02f);
+}
+
+TEST_F(Pictures, ShowDecalsOnlyInTheirBox) {
+    Show(Mesh::Cube(), Flat({0, 1, 0, 1})).Host().SetLocalScale({20, 20, 1});    // a wall at 4.5 m
+    auto& decal = World::Create("Decal").Add<Decal>();
+    decal.Host().SetPosition({1.5f, 0, 4});
+    decal.size = {1, 1, 0.4f};                  // ends before the wall
+    decal.material = std::make_shared<Material>(std::make_shared<Shader>(
+        Shader{.name = "Splash", .blend = Shader::Blend::Add, .lit = false, .surface = "surface.color = vec3(1, 0, step(0.5, uv.x));"}));
+    camera->Draw();
+    EXPECT_EQ(Mean(*camera, 0, 0, 1, 1), Color(0, 1, 0, 1));
+
+    decal.Host().SetLocalScale({1, 1, 2});
+    camera->Draw();
+    EXPECT_EQ(Left(*camera), 0);
+    EXPECT_GT(Right(*camera), 0.02f);
+    EXPECT_EQ(Mean(*camera, 0.6f, 0.45f, 0.64f, 0.55f).b, 0);           // its picture is not mirrored
+    EXPECT_GT(Mean(*camera, 0.7f, 0.45f, 0.73f, 0.55f).b, 0.5f);
+    EXPECT_TRUE(complaints.empty());
+}
+
+TEST_F(Pictures, LampsLightTheirOwnPlaceAndTheFarVertexOnesGoFirst) {
+    Show(Mesh::Cube(), Material::Plain()).Host().SetLocalScale({20, 20, 1});
+    const auto add = [](Light::Detail detail, Vector3 place) {
+        auto& lamp = World::Create("Lamp").Add<Light>();
+        lamp.Host().SetPosition(place);
+        lamp.detail = detail;
+        lamp.range = 1.5f;
+    };
+    add(Light::Detail::Vertex, {1.8f, 0, 3.8f});
+    camera->Draw();
+    const float lit = Mean(*camera, 0.65f, 0.4f, 0.73f, 0.6f).g, unlit = Mean(*camera, 0.27f, 0.4f, 0.35f, 0.6f).g;
+    EXPECT_GT(lit, unlit + 0.2f);
+
+    const int most = Graphics::Qualities()[Graphics::QualityIndex()].lights;
+    for (int i = 0; i < most; ++i) add(Light::Detail::Auto, {-1.8f, 0, 3.8f});
+    camera->Draw();
+    EXPECT_NEAR(Mean(*camera, 0.65f, 0.4f, 0.73f, 0.6f).g, unlit, 0.05f);
+    EXPECT_GT(Mean(*camera, 0.27f, 0.4f, 0.35f, 0.6f).g, lit);
+}
+
+TEST_F(Pictures, FarThingsShowTheirSimplerVisual) {
+    MeshVisual &fine = Show(Mesh::Cube(), Flat({1, 0, 0, 1})), &coarse = Show(Mesh::Cube(), Flat({0, 1, 0, 1}));
+    auto& levels = World::Create("Levels").Add<DetailLevels>();
+    levels.levels = {{.height = 0.2f, .visuals = {&fine}}, {.height = 0.05f, .visuals = {&coarse}}};
+    struct Case { float distance; int forced; bool red, green; };
+    for (const auto& [distance, forced, red, green] : {Case{4, -1, true, false}, {15, -1, false, true}, {90, -1, false, false}, {15, 0, true, false}}) {
+        fine.Host().SetPosition({0, 0, distance});
+        coarse.Host().SetPosition({0, 0, distance});
+        levels.forced = forced;
+        camera->Draw();
+        const Color mean = Mean(*camera, 0, 0, 1, 1);
+        EXPECT_EQ(mean.r > 0, red) << distance;
+        EXPECT_EQ(mean.g > 0, green) << distance;
+    }
+}
+
+TEST_F(Pictures, MirrorsShowWhatTheProbeSaw) {
+    Graphics::Start(Graphics::Pictures::Always);
+    const auto mirror = std::make_shared<Material>(std::make_shared<Shader>(Surfaces::Plain()));
+    mirror->Set("_Metal", 1);
+    mirror->Set("_Roughness", 0.05f);
+    MeshVisual& panel = Show(Mesh::Cube(), mirror, {0, 0, 4});
+    panel.Host().SetRotation(TurnAbout(kUp, 45));           // its front left side mirrors what stands on the left, the right one the right
+    panel.Host().layer = 3;
+    Show(Mesh::Cube(), Flat({1, 0, 0, 1}), {-12, 0, 4}).Host().SetLocalScale({1, 20, 20});
+    Show(Mesh::Cube(), Flat({0, 1, 0, 1}), {12, 0, 4}).Host().SetLocalScale({1, 20, 20});
+
+    auto& probe = World::Create("Probe").Add<Probe>();
+    probe.Host().SetPosition({0, 0, 4});
+    probe.layers = ~(1u << 3);
+    probe.resolution = 32;
+    const int capture = probe.Capture();
+    for (int side = 0; side < 6; ++side) {
+        EXPECT_FALSE(probe.Done(capture));
+        app.RunFrame();
+    }
+    EXPECT_TRUE(probe.Done(capture));
+
+    camera->Draw();
+    const Color left = Mean(*camera, 0.42f, 0.45f, 0.46f, 0.55f), right = Mean(*camera, 0.54f, 0.45f, 0.58f, 0.55f);
+    EXPECT_GT(left.r, 0.5f);
+    EXPECT_LT(left.g, 0.2f);
+    EXPECT_GT(right.g, 0.5f);
+    EXPECT_LT(right.r, 0.2f);
+    EXPECT_TRUE(complaints.empty());
 }
 
 TEST_F(Pictures, LeaveOutAShaderThatDoesNotCompileAndNameItsLine) {
