@@ -39,6 +39,7 @@
 #include "wheels/ZELK_WheelSolver.h"
 
 using engine::Log;
+using engine::Ref;
 
 ZELK_CarController* ZELK_Component::FindCarController() {
     ZELK_CarController* const car = Host().FindAbove<ZELK_CarController>();
@@ -69,9 +70,9 @@ void ZELK_Component::Register(ZELK_CarController* car) {
     _carController = car;
 
     // Of two modules of one kind the vehicle uses the one that came last.
-    const auto module = [this]<class Module>(ZELK_ModuleSlot<Module>& slot) {
+    const auto module = [this]<class Module>(Ref<Module>& slot) {
         Module* const self = dynamic_cast<Module*>(this);
-        if (self) slot.module = self;
+        if (self) slot = self;
         return self != nullptr;
     };
     if (module(car->_engine) || module(car->_clutch) || module(car->_gearbox) || module(car->_axles) || module(car->_wheelSolver) ||
@@ -80,10 +81,10 @@ void ZELK_Component::Register(ZELK_CarController* car) {
         module(car->_customizer) || module(car->_LOD) || module(car->_modulesManager) || module(car->_otherAddons))
         return;
 
-    const auto addon = [this, car]<class Module>(ZELK_ModuleSlot<Module> ZELK_OtherAddons::*slot) {
+    const auto addon = [this, car]<class Module>(Ref<Module> ZELK_OtherAddons::*slot) {
         Module* const self = dynamic_cast<Module*>(this);
         if (!self) return false;
-        if (ZELK_OtherAddons* manager = car->OtherAddonsManager()) (manager->*slot).module = self;
+        if (ZELK_OtherAddons* manager = car->OtherAddonsManager()) manager->*slot = self;
         else SetEnabled(false);
         return true;
     };

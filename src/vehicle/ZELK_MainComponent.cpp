@@ -44,12 +44,11 @@ template <class Module> Module* FindOnTwoLevels(const SceneObject& root) {
 
 }
 
-template <class Module> Module* ZELK_MainComponent::ResolveModule(ZELK_ModuleSlot<Module>& slot) {
-    return slot.Get([this]() -> Module* {
-        if (Module* module = FindOnTwoLevels<Module>(Host())) return module;
-        const ZELK_Modules* modules = ModulesManager();
-        return modules ? FindOnTwoLevels<Module>(modules->Host()) : nullptr;
-    });
+template <class Module> Module* ZELK_MainComponent::ResolveModule(Ref<Module>& slot) {
+    if (!slot) slot = FindOnTwoLevels<Module>(Host());
+    if (!slot)
+        if (const ZELK_Modules* modules = ModulesManager()) slot = FindOnTwoLevels<Module>(modules->Host());
+    return slot.get();
 }
 
 ZELK_CarController* ZELK_MainComponent::CarController() {
@@ -63,12 +62,13 @@ engine::RigidBody* ZELK_MainComponent::Rigid() {
 }
 
 ZELK_WheelSolver* ZELK_MainComponent::WheelSolver() {
-    if (!_wheelSolver.module) _wheelSolver.module = Host().Get<ZELK_WheelSolver>();
+    if (!_wheelSolver) _wheelSolver = Host().Get<ZELK_WheelSolver>();
     return ResolveModule(_wheelSolver);
 }
 
 ZELK_Modules* ZELK_MainComponent::ModulesManager() {
-    return _modulesManager.Get([this] { return Host().FindInChildren<ZELK_Modules>(); });
+    if (!_modulesManager) _modulesManager = Host().FindInChildren<ZELK_Modules>();
+    return _modulesManager.get();
 }
 
 ZELK_Input* ZELK_MainComponent::Inputs() { return ResolveModule(_inputs); }

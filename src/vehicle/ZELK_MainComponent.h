@@ -4,7 +4,6 @@
 
 #include "engine/core/Component.h"
 #include "engine/math/Vector.h"
-#include "vehicle/ZELK_ModuleSlot.h"
 #include "vehicle/ZELK_Services.h"
 
 namespace engine {
@@ -83,30 +82,30 @@ private:
     friend class ZELK_Component;                            // registers modules in their slots
 
     void GetAllComponents();
-    template <class Module> Module* ResolveModule(ZELK_ModuleSlot<Module>& slot);
+    template <class Module> Module* ResolveModule(engine::Ref<Module>& slot);
     ZELK_Axle* OutermostAxle(float direction);
     std::vector<engine::Ref<ZELK_Axle>>& AxlesWith(bool ZELK_Axle::*flag, std::vector<engine::Ref<ZELK_Axle>>& list);
 
     engine::Ref<ZELK_CarController> _carController;
     engine::Ref<engine::RigidBody> _rigid;
-    ZELK_ModuleSlot<ZELK_Input> _inputs;
-    ZELK_ModuleSlot<ZELK_Engine> _engine;
-    ZELK_ModuleSlot<ZELK_Clutch> _clutch;
-    ZELK_ModuleSlot<ZELK_Gearbox> _gearbox;
-    ZELK_ModuleSlot<ZELK_Axles> _axles;
-    ZELK_ModuleSlot<ZELK_WheelSolver> _wheelSolver;
-    ZELK_ModuleSlot<ZELK_AeroDynamics> _aero;
-    ZELK_ModuleSlot<ZELK_Stability> _stability;
-    ZELK_ModuleSlot<ZELK_Audio> _audio;
-    ZELK_ModuleSlot<ZELK_Lights> _lights;
-    ZELK_ModuleSlot<ZELK_Particles> _particles;
-    ZELK_ModuleSlot<ZELK_Damage> _damage;
-    ZELK_ModuleSlot<ZELK_DamageMechanics> _damageMechanics;
-    ZELK_ModuleSlot<ZELK_DeformationSolver> _deformationSolver;
-    ZELK_ModuleSlot<ZELK_Customizer> _customizer;
-    ZELK_ModuleSlot<ZELK_Lod> _LOD;
-    ZELK_ModuleSlot<ZELK_OtherAddons> _otherAddons;
-    ZELK_ModuleSlot<ZELK_Modules> _modulesManager;
+    engine::Ref<ZELK_Input> _inputs;
+    engine::Ref<ZELK_Engine> _engine;
+    engine::Ref<ZELK_Clutch> _clutch;
+    engine::Ref<ZELK_Gearbox> _gearbox;
+    engine::Ref<ZELK_Axles> _axles;
+    engine::Ref<ZELK_WheelSolver> _wheelSolver;
+    engine::Ref<ZELK_AeroDynamics> _aero;
+    engine::Ref<ZELK_Stability> _stability;
+    engine::Ref<ZELK_Audio> _audio;
+    engine::Ref<ZELK_Lights> _lights;
+    engine::Ref<ZELK_Particles> _particles;
+    engine::Ref<ZELK_Damage> _damage;
+    engine::Ref<ZELK_DamageMechanics> _damageMechanics;
+    engine::Ref<ZELK_DeformationSolver> _deformationSolver;
+    engine::Ref<ZELK_Customizer> _customizer;
+    engine::Ref<ZELK_Lod> _LOD;
+    engine::Ref<ZELK_OtherAddons> _otherAddons;
+    engine::Ref<ZELK_Modules> _modulesManager;
 
     std::vector<engine::Ref<ZELK_Differential>> _differentials;
     bool differentialsCollected = false;

@@ -12,8 +12,9 @@
 #include "vehicle/ZELK_Nos.h"
 #include "vehicle/ZELK_TrailerAttacher.h"
 
-template <class Module> Module* ZELK_OtherAddons::Resolve(ZELK_ModuleSlot<Module>& slot) {
-    return slot.Get([this] { return Host().FindInChildren<Module>(); });
+template <class Module> Module* ZELK_OtherAddons::Resolve(engine::Ref<Module>& slot) {
+    if (!slot) slot = Host().FindInChildren<Module>();
+    return slot.get();
 }
 
 ZELK_Nos* ZELK_OtherAddons::Nos() { return Resolve(nos); }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "vehicle/ZELK_Component.h"
-#include "vehicle/ZELK_ModuleSlot.h"
 
 class ZELK_AI;
 class ZELK_BodyTilt;
@@ -32,18 +31,19 @@ public:
     ZELK_FuelTank* FuelTank();
     ZELK_BodyTilt* BodyTilt();
 
-    ZELK_ModuleSlot<ZELK_Nos> nos;
-    ZELK_ModuleSlot<ZELK_Visual_Dashboard> dashboard;
-    ZELK_ModuleSlot<ZELK_Exterior_Cameras> exteriorCameras;
-    ZELK_ModuleSlot<ZELK_Exhausts> exhausts;
-    ZELK_ModuleSlot<ZELK_AI> ai;
-    ZELK_ModuleSlot<ZELK_Recorder> recorder;
-    ZELK_ModuleSlot<ZELK_TrailerAttacher> trailAttacher;
-    ZELK_ModuleSlot<ZELK_Limiter> limiter;
-    ZELK_ModuleSlot<ZELK_WheelBlur> wheelBlur;
-    ZELK_ModuleSlot<ZELK_FuelTank> fuelTank;
-    ZELK_ModuleSlot<ZELK_BodyTilt> bodyTilt;
+    // The modules as they registered; the functions above look for those that are missing.
+    engine::Ref<ZELK_Nos> nos;
+    engine::Ref<ZELK_Visual_Dashboard> dashboard;
+    engine::Ref<ZELK_Exterior_Cameras> exteriorCameras;
+    engine::Ref<ZELK_Exhausts> exhausts;
+    engine::Ref<ZELK_AI> ai;
+    engine::Ref<ZELK_Recorder> recorder;
+    engine::Ref<ZELK_TrailerAttacher> trailAttacher;
+    engine::Ref<ZELK_Limiter> limiter;
+    engine::Ref<ZELK_WheelBlur> wheelBlur;
+    engine::Ref<ZELK_FuelTank> fuelTank;
+    engine::Ref<ZELK_BodyTilt> bodyTilt;
 
 private:
-    template <class Module> Module* Resolve(ZELK_ModuleSlot<Module>& slot);
+    template <class Module> Module* Resolve(engine::Ref<Module>& slot);
 };
