@@ -14,6 +14,7 @@ using engine::Clamp01;
 void ZELK_Clutch::Reload() {
     receivedTorqueAsNM = producedTorqueAsNM = 0;
     clutchInput = clutchInputRaw = 1;
+    outputEvent.Raise({0});                     // what comes next must not go on with the last one
 }
 
 void ZELK_Clutch::OnPhysicsStep() {
@@ -68,6 +69,5 @@ void ZELK_Clutch::OverrideInput(float targetInput) {
 
 void ZELK_Clutch::Output() {
     producedTorqueAsNM = receivedTorqueAsNM * (1 - clutchInput);
-    output.NM = producedTorqueAsNM;
-    outputEvent.Raise(output);
+    outputEvent.Raise({producedTorqueAsNM});
 }

@@ -20,7 +20,6 @@ public:
     float receivedTorqueAsNM = 0, producedTorqueAsNM = 0;       // N m
 
     ZELK_Event_Output outputEvent;              // to the gearbox
-    ZELK_Output output;
 
     bool HeldDown();                            // by a shift or by the handbrake, as the two switches say
     void ReceiveOutput(const ZELK_Output& received) { receivedTorqueAsNM = received.NM; }

@@ -41,6 +41,7 @@ void ZELK_Engine::Reload() {
     if (simulateEngineTemperature) engineTemperature = ambientTemperature + 20;
     engineLoad = engineVibrationPhase = knockFactor = 0;
     sensitiveEngineInertia = engineInertia;
+    outputEvent.Raise({0});                     // what comes next must not go on with the last one
 }
 
 void ZELK_Engine::OnPhysicsStep() {
@@ -51,7 +52,7 @@ void ZELK_Engine::OnPhysicsStep() {
     EngineTemperature();
     GenerateKW();
     NegativeFeedback();
-    Output();
+    outputEvent.Raise({producedTorqueAsNM});
 }
 
 void ZELK_Engine::OnFrame() {

@@ -70,7 +70,6 @@ public:
     float engineVelocity = 0;                   // rpm/s of that
 
     ZELK_Event_Output outputEvent;              // to the clutch
-    ZELK_Output output;
 
     bool CanStartEngine();                      // not while it burns down
     void StartEngine();                         // after a second of cranking
@@ -127,7 +126,6 @@ private:
     void GenerateKW();
     float GetNegativeFeedbackTorqueScale();
     void NegativeFeedback();
-    void Output();
 
     float EngagedRatio();                       // without sign, 0 while no gear ties engine and wheels
     float WheelDrivenRPM();                     // engine speed that belongs to the driven wheels in this gear

@@ -117,11 +117,6 @@ void ZELK_Engine::NegativeFeedback() {
     }
 }
 
-void ZELK_Engine::Output() {
-    output.NM = producedTorqueAsNM;
-    outputEvent.Raise(output);
-}
-
 void ZELK_Engine::CheckAndCreateNMCurve() {
     NMCurve.keys = {{minEngineRPM, 0.38f},
                     {Mix(minEngineRPM, peakRPM, 0.55f), 0.82f},

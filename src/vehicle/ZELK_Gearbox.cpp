@@ -21,6 +21,7 @@ void ZELK_Gearbox::Reload() {
     receivedTorqueAsNM = producedTorqueAsNM = 0;
     shiftEntryThrottle = shiftEntryRPM = 0;
     shiftStartTime = 0;
+    outputEvent.Raise({0});                     // what comes next must not go on with the last one
 }
 
 void ZELK_Gearbox::OnPhysicsStep() {
@@ -235,6 +236,5 @@ void ZELK_Gearbox::DisableOverride() {
 void ZELK_Gearbox::Output() {
     producedTorqueAsNM = receivedTorqueAsNM * CurrentGearRatio() * gearInput;
     const int differentials = CarController()->ActiveDifferentials();
-    output.NM = differentials > 0 ? producedTorqueAsNM / static_cast<float>(differentials) : 0;
-    outputEvent.Raise(output);
+    outputEvent.Raise({differentials > 0 ? producedTorqueAsNM / static_cast<float>(differentials) : 0});
 }

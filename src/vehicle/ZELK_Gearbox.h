@@ -52,7 +52,6 @@ public:
     float receivedTorqueAsNM = 0, producedTorqueAsNM = 0;       // N m
 
     ZELK_Event_Output outputEvent;              // to every differential
-    ZELK_Output output;                         // the share of one differential
 
     float CurrentGearRatio() const;             // negative in reverse, 0 without gears
     float ReverseGearRatio() const;             // positive

@@ -457,8 +457,6 @@ TEST(Axle, SharesItsBrakes) {
 
 TEST(Axle, SteersAndLosesItsDriveWithoutNewTorque) {
     Bench bench;
-    bench.wishes->steerInput = 1;
-    bench.car.Inputs()->overrideExternalInputs = true;
     bench.car.steerInput_P = 1;
     for (int i = 0; i < 13; ++i) bench.Front().OnPhysicsStep();
     EXPECT_NEAR(bench.Front().steerAngle, 39, 0.01f);   // 3 degrees a step

@@ -106,16 +106,27 @@ inline ZELK_CarController& BuildTestCar(std::string name = "Test Car") {
     return car;
 }
 
+// Holds the wheel: an input module forgets the record that it was given when a preset is applied.
+class TestHands : public engine::Component {
+public:
+    static constexpr int kExecutionOrder = -1;
+    engine::Shared<ZELK_Inputs> wishes;
+    engine::Ref<ZELK_Input> inputs;
+
+    void OnFrame() override { inputs->OverrideInputs(wishes); }
+};
+
 // A car in the scene with somebody at the wheel.
 struct TestDriver {
     ZELK_CarController& car;
     engine::Shared<ZELK_Inputs> wishes;
-    ZELK_Input::ControlHandle control;
 
     explicit TestDriver(ZELK_CarController& vehicleTemplate, engine::Vector3 position = {0, 0.2f, 0})
         : car(engine::World::Instantiate(vehicleTemplate, position)) {
-        control = car.Inputs()->AcquireControl(&car);
-        control.Set(wishes);
+        auto& hands = car.Host().Add<TestHands>();
+        hands.wishes = wishes;
+        hands.inputs = car.Inputs();
+        car.Inputs()->overrideExternalInputs = true;        // the wishes reach the car as they are
     }
     ZELK_Engine& Engine() { return *car.Engine(); }
     ZELK_Clutch& Clutch() { return *car.Clutch(); }
