@@ -12,7 +12,7 @@ namespace {
 
 constexpr float kSightEnd = 0.001f;                 // m: a sight line to a point on a wall is free
 constexpr int kRunLength = 16;                      // casts that search together
-constexpr float kRunSize = 1;                       // m, of the box around them
+constexpr float kRunSize = 1.5f;                      // m, of the box around them: a wheel fits, an axle does not
 
 bool Asked(const ColliderState& state, LayerMask layers, const RigidBody* ignored = nullptr) {
     if (ignored && state.body && &state.body->body == ignored) return false;

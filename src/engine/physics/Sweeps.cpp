@@ -10,6 +10,7 @@ namespace {
 // A sphere that slides along a surface at less than this slope does not run into it: a wheel beside a wall stays on its road.
 constexpr float kBrushing = 1e-3f;
 constexpr float kRounding = 1e-5f;              // m
+constexpr float kNoGain = 1e-6f;                // m; an edge lies no nearer than the plane of its face
 
 Vector3 Absolute(Vector3 v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
 
@@ -100,7 +101,7 @@ void SphereSweep::AddNear(const Triangle& triangle, float approach, float height
 void SphereSweep::FinishEdges() {
     for (int i = 0; i < openCount; ++i) {
         const auto& [triangle, distance] = open[i];
-        if (distance > nearest.distance) continue;
+        if (distance > nearest.distance - kNoGain) continue;
 
         // An edge is touched first only where the middle of the sphere lies beyond it, or drifts there while it passes the face.
         const Vector3 &e1 = triangle->edge1, &e2 = triangle->edge2, e3 = e2 - e1;
