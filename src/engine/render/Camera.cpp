@@ -67,7 +67,8 @@ void Camera::Draw() {
 }
 
 Vector2 Camera::PictureSize() const {
-    return target ? Vector2(target->Width(), target->Height()) : Vector2(Screen::width, Screen::height);
+    const Vector2 size = target ? Vector2(target->Width(), target->Height()) : Vector2(Screen::width, Screen::height);
+    return glm::max(size, Vector2{1});          // a hidden window may have none
 }
 
 View Camera::Viewpoint() const {

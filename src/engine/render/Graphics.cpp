@@ -124,7 +124,7 @@ bool Graphics::DrawsScreen() {
 }
 
 void Graphics::DrawFrame() {
-    if (Painter* painter = Painter::Current()) painter->EmptyBin();
+    if (Painter::Current()) DeviceName::DeleteAllLetGo();
     ParticleSystem::AdvanceAll(Time::Delta());
     DrawCameras(true);
     DrawOverlay();

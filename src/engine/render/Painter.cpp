@@ -20,45 +20,8 @@ namespace engine {
 namespace {
 
 std::unique_ptr<Painter> painter;
-int devices = 0;                                // opened so far; 0 while none is open: see Close
-int openDevice = 0;
-
-struct Bin {
-    std::mutex mutex;
-    std::vector<std::pair<DeviceName::Kind, unsigned>> names;
-};
-
-// Never destroyed: meshes that live until the end of the program let go of their buffers after everything else.
-Bin& TheBin() {
-    static Bin& bin = *new Bin;
-    return bin;
-}
 
 using Kind = DeviceName::Kind;
-
-DeviceName NewName(Kind kind) {
-    unsigned name = 0;
-    switch (kind) {
-        case Kind::Buffer: glGenBuffers(1, &name); break;
-        case Kind::VertexArray: glGenVertexArrays(1, &name); break;
-        case Kind::Texture: glGenTextures(1, &name); break;
-        case Kind::Renderbuffer: glGenRenderbuffers(1, &name); break;
-        case Kind::Framebuffer: glGenFramebuffers(1, &name); break;
-        case Kind::Program: name = glCreateProgram(); break;
-    }
-    return {kind, name};
-}
-
-void Delete(Kind kind, unsigned name) {
-    switch (kind) {
-        case Kind::Buffer: glDeleteBuffers(1, &name); break;
-        case Kind::VertexArray: glDeleteVertexArrays(1, &name); break;
-        case Kind::Texture: glDeleteTextures(1, &name); break;
-        case Kind::Renderbuffer: glDeleteRenderbuffers(1, &name); break;
-        case Kind::Framebuffer: glDeleteFramebuffers(1, &name); break;
-        case Kind::Program: glDeleteProgram(name); break;
-    }
-}
 
 void FillBuffer(unsigned target, const DeviceName& buffer, const void* data, std::size_t size) {
     glBindBuffer(target, *buffer);
@@ -88,41 +51,22 @@ struct LampBlock {
 
 }
 
-DeviceName::DeviceName(Kind kind, unsigned name) : kind(kind), name(name), device(openDevice) {}
-
-DeviceName& DeviceName::operator=(DeviceName&& other) noexcept {
-    std::swap(kind, other.kind);
-    std::swap(name, other.name);
-    std::swap(device, other.device);
-    return *this;
-}
-
-DeviceName::~DeviceName() {
-    if (!*this) return;
-    const std::lock_guard lock(TheBin().mutex);
-    TheBin().names.emplace_back(kind, name);
-}
-
-DeviceName::operator bool() const { return name != 0 && device == openDevice; }
-
 Painter* Painter::Current() { return painter.get(); }
 
 bool Painter::Open(SDL_Window* window) {
     Close();
-    std::unique_ptr<Painter> opened(new Painter(window));
-    if (!opened->Start()) return false;
+    std::unique_ptr<Painter> opened(new Painter);
+    if (!window && !opened->StartWithoutWindow()) return false;
+    opened->device = DeviceName::DeviceOpened();
+    opened->MakeFixedThings();
     painter = std::move(opened);
     return true;
 }
 
 void Painter::Close() {
     painter.reset();
-    openDevice = 0;
-    const std::lock_guard lock(TheBin().mutex);
-    TheBin().names.clear();                     // they went with their device
+    DeviceName::DeviceClosed();
 }
-
-Painter::Painter(SDL_Window* window) : window(window) {}
 
 Painter::~Painter() {
     if (!display) return;
@@ -130,13 +74,6 @@ Painter::~Painter() {
     if (surface) eglDestroySurface(display, surface);
     if (context) eglDestroyContext(display, context);
     // The display stays open until the program ends, ready for the next painter.
-}
-
-bool Painter::Start() {
-    if (!window && !StartWithoutWindow()) return false;
-    openDevice = device = ++devices;
-    MakeFixedThings();
-    return true;
 }
 
 // A context without a surface where the device offers that, else with one of a single pixel.
@@ -163,30 +100,30 @@ bool Painter::StartWithoutWindow() {
 void Painter::MakeFixedThings() {
     MakeFixedPrograms();
 
-    frameBlock = NewName(Kind::Buffer);
-    lampBlock = NewName(Kind::Buffer);
+    frameBlock = DeviceName(Kind::Buffer);
+    lampBlock = DeviceName(Kind::Buffer);
     FillBuffer(GL_UNIFORM_BUFFER, frameBlock, nullptr, sizeof(FrameBlock));
     FillBuffer(GL_UNIFORM_BUFFER, lampBlock, nullptr, sizeof(LampBlock) * Picture::kMostLamps);
     glBindBufferBase(GL_UNIFORM_BUFFER, 0, *frameBlock);
     glBindBufferBase(GL_UNIFORM_BUFFER, 1, *lampBlock);
 
-    lampMasks = NewName(Kind::Texture);
+    lampMasks = DeviceName(Kind::Texture);
     glBindTexture(GL_TEXTURE_2D, *lampMasks);
     glTexStorage2D(GL_TEXTURE_2D, 1, GL_R32UI, Picture::kColumns, Picture::kRows);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
 
-    white = NewName(Kind::Texture);
+    white = DeviceName(Kind::Texture);
     const std::uint32_t pixel = ~0u;
     glBindTexture(GL_TEXTURE_2D, *white);
     glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, 1, 1);
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
 
-    noVertices = NewName(Kind::VertexArray);
+    noVertices = DeviceName(Kind::VertexArray);
 
-    overlayLayout = NewName(Kind::VertexArray);
-    overlayVertices = NewName(Kind::Buffer);
-    overlayIndices = NewName(Kind::Buffer);
+    overlayLayout = DeviceName(Kind::VertexArray);
+    overlayVertices = DeviceName(Kind::Buffer);
+    overlayIndices = DeviceName(Kind::Buffer);
     glBindVertexArray(*overlayLayout);
     glBindBuffer(GL_ARRAY_BUFFER, *overlayVertices);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *overlayIndices);
@@ -197,20 +134,14 @@ void Painter::MakeFixedThings() {
     glBindVertexArray(0);
 }
 
-void Painter::EmptyBin() {
-    const std::lock_guard lock(TheBin().mutex);
-    for (const auto& [kind, name] : TheBin().names) Delete(kind, name);
-    TheBin().names.clear();
-}
-
 void Painter::Draw(const Picture& picture, const Look& look, const Texture* target) { Draw(picture, look, Destination(target)); }
 
 void Painter::DrawSide(const Picture& picture, std::shared_ptr<TextureBuffers>& cube, int size, int side) {
     if (!cube || !cube->texture || cube->size != size) {
         cube = std::make_shared<TextureBuffers>();
         cube->size = size;
-        cube->texture = NewName(Kind::Texture);
-        cube->framebuffer = NewName(Kind::Framebuffer);
+        cube->texture = DeviceName(Kind::Texture);
+        cube->framebuffer = DeviceName(Kind::Framebuffer);
         glActiveTexture(GL_TEXTURE2);
         glBindTexture(GL_TEXTURE_CUBE_MAP, *cube->texture);
         glTexStorage2D(GL_TEXTURE_CUBE_MAP, 1 + static_cast<int>(std::log2(size)), GL_RGBA8, size, size);
@@ -285,7 +216,7 @@ void Painter::WriteFrame(const Picture& picture, const Look& look, int width, in
         .below = {picture.below, picture.haze},
         .picture = {Picture::kColumns / static_cast<float>(width), Picture::kRows / static_cast<float>(height), look.toneCurve ? 1 : 0, metresPerTexel},
     };
-    if (picture.probe) {
+    if (picture.probe && picture.probe->Sides()->texture) {
         const TextureBuffers& sides = *picture.probe->Sides();
         frame.probe = {picture.probe->Host().Position() - picture.view.eye, std::log2(sides.size)};
         frame.probeBox = {picture.probe->box / 2.0f, 0};
@@ -309,7 +240,7 @@ void Painter::WriteFrame(const Picture& picture, const Look& look, int width, in
 void Painter::DrawShadows(const Picture& picture) {
     if (!shadowMap || shadowSize != picture.shadowSize) {
         shadowSize = picture.shadowSize;
-        shadowMap = NewName(Kind::Texture);
+        shadowMap = DeviceName(Kind::Texture);
         glActiveTexture(GL_TEXTURE0);
         glBindTexture(GL_TEXTURE_2D, *shadowMap);
         glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, shadowSize, shadowSize);
@@ -318,7 +249,7 @@ void Painter::DrawShadows(const Picture& picture) {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
-        shadowFramebuffer = NewName(Kind::Framebuffer);
+        shadowFramebuffer = DeviceName(Kind::Framebuffer);
         glBindFramebuffer(GL_FRAMEBUFFER, *shadowFramebuffer);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, *shadowMap, 0);
     }
@@ -334,16 +265,7 @@ void Painter::DrawShadows(const Picture& picture) {
 
     glUseProgram(*shadowProgram);
     const int object = glGetUniformLocation(*shadowProgram, "object");
-    for (const std::uint32_t index : picture.casters) {
-        const Picture::Item& item = picture.items[index];
-        const MeshBuffers& buffers = Upload(*item.mesh);
-        const MeshBuffers::Submesh& submesh = buffers.submeshes[item.submesh];
-        if (submesh.count == 0) continue;
-        glBindVertexArray(*buffers.layout);
-        const Matrix4 rows = glm::transpose(item.toEye);
-        glUniform4fv(object, 3, &rows[0][0]);
-        glDrawElements(GL_TRIANGLES, submesh.count, GL_UNSIGNED_INT, reinterpret_cast<void*>(submesh.first * sizeof(std::uint32_t)));
-    }
+    for (const std::uint32_t index : picture.casters) DrawMesh(picture.items[index], object);
     glDisable(GL_POLYGON_OFFSET_FILL);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, *shadowMap);
@@ -364,30 +286,30 @@ void Painter::DrawItems(const Picture& picture, const std::vector<std::uint32_t>
         }
         if (!programs->program) continue;       // its fault was told when it was compiled
 
-        const MeshBuffers& buffers = Upload(*item.mesh);
-        const MeshBuffers::Submesh& submesh = buffers.submeshes[item.submesh];
-        if (submesh.count == 0) continue;
-
         const Properties* own = item.overrides && !item.overrides->Entries().empty() ? item.overrides : nullptr;
         if (item.material != material || own != overrides) {
             material = item.material;
             overrides = own;
             UseMaterial(*programs, *material, overrides);
         }
-
         if (item.decal >= 0) {
             Matrix4 rows = glm::transpose(picture.stamps[item.decal].eyeToBox);
             rows[3] = Vector4(picture.stamps[item.decal].fade);
             glUniform4fv(programs->stamp, 4, &rows[0][0]);
         }
-
-        glBindVertexArray(*buffers.layout);
-        Matrix4 rows = glm::transpose(item.toEye);
-        rows[3] = Vector4(item.receivesShadow ? 1 : 0);
-        glUniform4fv(programs->object, 4, &rows[0][0]);
         glFrontFace(glm::determinant(glm::mat3(item.toEye)) < 0 ? GL_CCW : GL_CW);
-        glDrawElements(GL_TRIANGLES, submesh.count, GL_UNSIGNED_INT, reinterpret_cast<void*>(submesh.first * sizeof(std::uint32_t)));
+        DrawMesh(item, programs->object);
     }
+}
+
+void Painter::DrawMesh(const Picture::Item& item, int object) {
+    const MeshBuffers& buffers = Upload(*item.mesh);
+    const MeshBuffers::Submesh& submesh = buffers.submeshes[item.submesh];
+    glBindVertexArray(*buffers.layout);
+    Matrix4 rows = glm::transpose(item.toEye);
+    rows[3] = Vector4(item.receivesShadow ? 1 : 0);
+    glUniform4fv(object, 4, &rows[0][0]);
+    glDrawElements(GL_TRIANGLES, submesh.count, GL_UNSIGNED_INT, reinterpret_cast<void*>(submesh.first * sizeof(std::uint32_t)));
 }
 
 void Painter::UseShader(const Shader& shader, const ShaderPrograms& programs) {
@@ -405,13 +327,10 @@ void Painter::UseMaterial(const ShaderPrograms& programs, const Material& materi
             if (const Properties::Entry* entry = source ? source->Find(property) : nullptr) return entry;
         return nullptr;
     };
-    Color values[kMostProperties];
-    const int count = std::min(static_cast<int>(programs.propertyNames.size()), kMostProperties);
-    for (int i = 0; i < count; ++i) {
-        const Properties::Entry* entry = find(programs.propertyNames[i]);
-        values[i] = entry ? entry->value : programs.defaults[i];
-    }
-    if (count) glUniform4fv(programs.properties, count, &values[0][0]);
+    propertyStaging = programs.defaults;
+    for (std::size_t i = 0; i < propertyStaging.size(); ++i)
+        if (const Properties::Entry* entry = find(programs.propertyNames[i])) propertyStaging[i] = entry->value;
+    if (!propertyStaging.empty()) glUniform4fv(programs.properties, static_cast<GLsizei>(propertyStaging.size()), &propertyStaging[0][0]);
 
     for (std::size_t i = 0; i < programs.textureNames.size(); ++i) {
         const Properties::Entry* entry = find(programs.textureNames[i]);
@@ -480,10 +399,10 @@ Painter::Surface& Painter::FindSurface(int width, int height, int samples, bool 
     surfaces.remove_if([this](const Surface& known) { return known.lastUse + 100 < uses; });
 
     Surface& made = surfaces.emplace_back(Surface{.width = width, .height = height, .samples = samples, .lastUse = uses});
-    made.framebuffer = NewName(Kind::Framebuffer);
+    made.framebuffer = DeviceName(Kind::Framebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, *made.framebuffer);
     const auto attach = [&](DeviceName& buffer, GLenum format, GLenum part) {
-        buffer = NewName(Kind::Renderbuffer);
+        buffer = DeviceName(Kind::Renderbuffer);
         glBindRenderbuffer(GL_RENDERBUFFER, *buffer);
         glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples > 1 ? samples : 0, format, width, height);
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, part, GL_RENDERBUFFER, *buffer);
@@ -499,6 +418,7 @@ int Painter::LargestPicture() const {
     return largest;
 }
 
+// No samples at all: so it is not the surface of this size in which those of the scene are joined.
 void Painter::BeginPhoto(int width, int height) { photo = {*FindSurface(width, height, 0, false).framebuffer, width, height}; }
 
 std::vector<std::uint32_t> Painter::EndPhoto() {
@@ -520,17 +440,20 @@ bool Painter::MakeTarget(const Texture& texture) {
     if (buffers.framebuffer) return true;
     if (std::max(texture.width, texture.height) > LargestPicture() || std::min(texture.width, texture.height) < 1) return false;
 
-    buffers.texture = NewName(Kind::Texture);
+    buffers.texture = DeviceName(Kind::Texture);
     glActiveTexture(GL_TEXTURE0 + kFirstTextureUnit);
     glBindTexture(GL_TEXTURE_2D, *buffers.texture);
     glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, texture.width, texture.height);
     SetSampling(texture);
-    buffers.framebuffer = NewName(Kind::Framebuffer);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.width, texture.height, GL_RGBA, GL_UNSIGNED_BYTE, texture.pixels.data());
+    buffers.framebuffer = DeviceName(Kind::Framebuffer);
+    int drawnOn = 0;                            // a picture may be under way that shows this one
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &drawnOn);
     glBindFramebuffer(GL_FRAMEBUFFER, *buffers.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, *buffers.texture, 0);
-    glClearColor(0, 0, 0, 0);
-    glClear(GL_COLOR_BUFFER_BIT);
-    return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+    const bool complete = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+    glBindFramebuffer(GL_FRAMEBUFFER, drawnOn);
+    return complete;
 }
 
 std::vector<std::uint32_t> Painter::Read(const Texture& target) { return ReadPixels(Destination(&target)); }
@@ -560,7 +483,7 @@ void Painter::BindTexture(int unit, const Texture* texture) {
     if (!texture->buffers) texture->buffers = std::make_shared<TextureBuffers>();
     TextureBuffers& buffers = *texture->buffers;
     const bool isNew = !buffers.texture;
-    if (isNew) buffers.texture = NewName(Kind::Texture);
+    if (isNew) buffers.texture = DeviceName(Kind::Texture);
     glBindTexture(GL_TEXTURE_2D, *buffers.texture);
     if (!isNew && buffers.version == texture->version) return;
 
@@ -590,10 +513,10 @@ const MeshBuffers& Painter::Upload(Mesh& mesh) {
 
 std::shared_ptr<MeshBuffers> Painter::MakeMeshBuffers() {
     auto buffers = std::make_shared<MeshBuffers>();
-    buffers->layout = NewName(Kind::VertexArray);
-    buffers->vertices.buffer = NewName(Kind::Buffer);
-    buffers->extras = NewName(Kind::Buffer);
-    buffers->corners = NewName(Kind::Buffer);
+    buffers->layout = DeviceName(Kind::VertexArray);
+    buffers->vertices.buffer = DeviceName(Kind::Buffer);
+    buffers->extras = DeviceName(Kind::Buffer);
+    buffers->corners = DeviceName(Kind::Buffer);
 
     glBindVertexArray(*buffers->layout);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *buffers->corners);

@@ -70,7 +70,6 @@ public:
     bool HasCompute() const;
     ComputeBuffer& VertexBuffer(Mesh& mesh);
     DeviceName LinkCompute(const std::string& name, const std::string& source);
-    void EmptyBin();                            // deletes what was let go
 
 private:
     struct Surface {                            // something to draw on
@@ -83,12 +82,9 @@ private:
         int width = 0, height = 0;
     };
 
-    static constexpr int kFirstTextureUnit = 3;         // below: shadow map, lamp masks, probe
+    static constexpr int kFirstTextureUnit = 3; // below: shadow map, lamp masks, probe
 
-    static constexpr int kMostProperties = 32;          // of one shader
-
-    explicit Painter(SDL_Window* window);
-    bool Start();
+    Painter() = default;
     bool StartWithoutWindow();
     void MakeFixedThings();
     void MakeFixedPrograms();
@@ -101,6 +97,7 @@ private:
     void WriteFrame(const Picture& picture, const Look& look, int width, int height);
     void DrawShadows(const Picture& picture);
     void DrawItems(const Picture& picture, const std::vector<std::uint32_t>& order);
+    void DrawMesh(const Picture::Item& item, int object);       // the place of the program's uniform
     void DrawSky();
     void HandOver(const Surface& scene, const Place& place);
 
@@ -117,8 +114,7 @@ private:
     void UploadExtras(const Mesh& mesh, MeshBuffers& buffers);
     void UploadTriangles(const Mesh& mesh, MeshBuffers& buffers);
 
-    SDL_Window* window = nullptr;
-    int device = 0;                             // counts the openings
+    int device = 0;                             // number of this opening
     void* display = nullptr;                    // EGL's, without a window
     void* context = nullptr;
     void* surface = nullptr;
@@ -133,6 +129,7 @@ private:
     DeviceName overlayLayout, overlayVertices, overlayIndices;
     std::vector<std::byte> staging;             // for vertices on their way to the device
     std::vector<std::uint32_t> cornerStaging;
+    std::vector<Color> propertyStaging;
 };
 
 }

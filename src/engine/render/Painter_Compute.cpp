@@ -12,10 +12,8 @@ namespace engine {
 
 ComputeBuffer::ComputeBuffer(int count, int stride) {
     if (!Graphics::HasCompute()) return;
-    unsigned name = 0;
-    glGenBuffers(1, &name);
-    buffer = {DeviceName::Kind::Buffer, name};
-    glBindBuffer(GL_SHADER_STORAGE_BUFFER, name);
+    buffer = DeviceName(DeviceName::Kind::Buffer);
+    glBindBuffer(GL_SHADER_STORAGE_BUFFER, *buffer);
     glBufferData(GL_SHADER_STORAGE_BUFFER, static_cast<GLsizeiptr>(count) * stride, nullptr, GL_DYNAMIC_DRAW);
 }
 

@@ -68,7 +68,7 @@ vec3 Linear(vec3 color) {
     vec3 hue = color / most;
     return most * hue * hue;
 }
-vec3 Shown(vec3 light) {
+vec3 Shown(vec3 light) {        // with the film curve of Narkowicz, 2015
     light = max(light, 0.0);
     if (picture.z > 0.0) light = light * (2.51 * light + 0.03) / (light * (2.43 * light + 0.59) + 0.14);
     return sqrt(light);
@@ -105,10 +105,20 @@ float Noise(vec3 p) {       // 0..1, one bump per unit
     return mix(mix(mix(Hash(i), Hash(i + vec3(1, 0, 0)), f.x), mix(Hash(i + vec3(0, 1, 0)), Hash(i + vec3(1, 1, 0)), f.x), f.y),
                mix(mix(Hash(i + vec3(0, 0, 1)), Hash(i + vec3(1, 0, 1)), f.x), mix(Hash(i + vec3(0, 1, 1)), Hash(i + vec3(1, 1, 1)), f.x), f.y), f.z);
 }
+float Hash(vec2 p) {
+    vec3 q = fract(p.xyx * 0.1031);
+    q += dot(q, q.yzx + 33.33);
+    return fract((q.x + q.y) * q.z);
+}
+float Noise(vec2 p) {
+    vec2 i = floor(p), f = fract(p);
+    f = f * f * (3.0 - 2.0 * f);
+    return mix(mix(Hash(i), Hash(i + vec2(1, 0)), f.x), mix(Hash(i + vec2(0, 1)), Hash(i + vec2(1, 1)), f.x), f.y);
+}
 // Thin fair-weather clouds on a flat ceiling that drifts with the wind.
 vec3 AddClouds(vec3 light, vec3 d, int octaves) {
     if (d.y <= 0.02) return light;
-    vec3 p = vec3(d.xz / (d.y + 0.08) * 1.4 + eye.w * 0.004, 0.0);
+    vec2 p = d.xz / (d.y + 0.08) * 1.4 + eye.w * 0.004 + 50.0;
     float sum = 0.0, share = 0.5;
     for (int i = 0; i < octaves; ++i) {
         sum += share * Noise(p);
@@ -392,7 +402,7 @@ unsigned Compile(unsigned kind, const std::string& name, const std::string& text
 }
 
 DeviceName Join(const std::string& name, std::initializer_list<unsigned> stages) {
-    DeviceName program(DeviceName::Kind::Program, glCreateProgram());
+    DeviceName program(DeviceName::Kind::Program);
     for (const unsigned stage : stages) glAttachShader(*program, stage);
     glLinkProgram(*program);
     for (const unsigned stage : stages) glDeleteShader(stage);

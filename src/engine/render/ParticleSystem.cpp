@@ -37,7 +37,8 @@ void ParticleSystem::OnDisable() {
 
 void ParticleSystem::AdvanceAll(float dt) {
     if (dt <= 0) return;
-    for (std::size_t i = 0; i < All().size(); ++i) All()[i]->Advance(dt);      // a stop action may shorten the list
+    for (std::size_t i = All().size(); i-- > 0;)
+        if (i < All().size()) All()[i]->Advance(dt);    // a stop action may shorten the list, from its end
 }
 
 void ParticleSystem::Advance(float dt) {

@@ -50,6 +50,7 @@ void Picture::Collect(const View& from, const Quality& quality) {
     static std::uint32_t pictures = 0;
     number = ++pictures;
     view = from;
+    planes = view.Planes();
     items.clear();
     solid.clear();
     decals.clear();
@@ -71,11 +72,11 @@ void Picture::Collect(const View& from, const Quality& quality) {
 }
 
 void Picture::CollectSky() {
-    const Sky* sky = Sky::All().empty() ? nullptr : Sky::All().front();
-    above = Linear(sky ? sky->above : Color{0.3f, 0.5f, 0.9f, 1});
-    horizon = Linear(sky ? sky->horizon : Color{0.8f, 0.85f, 0.9f, 1});
-    below = Linear(sky ? sky->below : Color{0.3f, 0.3f, 0.3f, 1});
-    haze = sky ? sky->haze : 0;
+    const SkyColors sky = Sky::All().empty() ? SkyColors{} : *Sky::All().front();
+    above = Linear(sky.above);
+    horizon = Linear(sky.horizon);
+    below = Linear(sky.below);
+    haze = sky.haze;
 }
 
 void Picture::CollectSun(int mapSize) {
@@ -122,7 +123,6 @@ void Picture::ChooseDetailLevels() {
 }
 
 void Picture::CollectVisuals() {
-    const ViewPlanes planes = view.Planes();
     const ViewPlanes shadowPlanes = shadowSize ? View{.eye = view.eye, .projection = eyeToShadow}.Planes() : planes;
     for (Visual* visual : Visual::All()) {
         if (visual->hidden || *visual->leftOutOf == number || !(view.layers >> visual->Host().layer & 1)) continue;
@@ -142,7 +142,6 @@ void Picture::CollectVisuals() {
 }
 
 void Picture::CollectDecals() {
-    const ViewPlanes planes = view.Planes();
     for (const Decal* decal : Decal::All()) {
         if (!decal->material || !decal->material->shader || decal->fade <= 0 || !(view.layers >> decal->Host().layer & 1)) continue;
         const Vector3 half = decal->size * 0.5f;
@@ -190,7 +189,6 @@ void Picture::CollectFlares() {
 }
 
 void Picture::CollectLamps(int most) {
-    const ViewPlanes planes = view.Planes();
     found.clear();
     for (const Light* light : Light::All()) {
         if (light->kind == Light::Kind::Sun || light->intensity <= 0 || light->range <= 0) continue;

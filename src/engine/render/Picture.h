@@ -83,6 +83,7 @@ private:
     void Sort();
 
     std::uint32_t number = 0;                   // of this picture
+    ViewPlanes planes;
     std::vector<FoundLamp> found;
     Squares flares;
 };

@@ -83,7 +83,7 @@ Shader Surfaces::Asphalt() {
     // Stones of a centimetre, patches of wear, and seams of the paver. What is smaller than a pixel fades to its mean.
     float pixel = length(fwidth(position.xz));
     float near = clamp(1.3 - pixel * 60.0, 0.0, 1.0);
-    vec3 place = vec3(position.x, 0.0, position.z);
+    vec2 place = position.xz;
     float wear = Noise(place * 0.35) * 0.6 + Noise(place * 1.7) * 0.4;
     float grain = 0.5, stone = 0.5;
     if (near > 0.0) {
@@ -101,9 +101,9 @@ Shader Surfaces::Grass() {
             .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}},
             .surface = R"(
     float pixel = length(fwidth(position.xz));
-    vec3 place = vec3(position.x, 0.0, position.z);
+    vec2 place = position.xz;
     float meadow = Noise(place * 0.08) * 0.6 + Noise(place * 0.5) * 0.4;
-    float blades = mix(0.5, Noise(place * vec3(42.0, 1.0, 21.0)), clamp(1.3 - pixel * 22.0, 0.0, 1.0));
+    float blades = mix(0.5, Noise(place * vec2(42.0, 21.0)), clamp(1.3 - pixel * 22.0, 0.0, 1.0));
     surface.color = _BaseColor.rgb * vertexColor.rgb * (0.72 + 0.28 * meadow + 0.45 * (blades - 0.3));
     surface.color = mix(surface.color, surface.color * vec3(1.25, 1.08, 0.75), meadow * meadow);
     surface.roughness = 0.95;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <epoxy/gl.h>
 #include <png.h>
 
 #include <algorithm>
@@ -13,6 +14,9 @@
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/ComputeBuffer.h"
 #include "engine/render/ComputeShader.h"
@@ -54,6 +58,8 @@ struct Pictures : testing::Test {
             if (kind != Log::Kind::Info) complaints.push_back(text);
         });
     }
+
+    ~Pictures() override { EXPECT_EQ(glGetError(), static_cast<GLenum>(GL_NO_ERROR)); }
 
     Camera& NewCamera() {
         auto& made = World::Create("Camera").Add<Camera>();
@@ -306,6 +312,31 @@ TEST_F(Pictures, PhotosHoldTheInterfaceAtTwiceTheSizeWhileTimeStands) {
     EXPECT_TRUE(std::filesystem::exists(Files::DataFolder() / "b.png"));
     EXPECT_TRUE(complaints.empty());
     std::filesystem::remove_all(Files::DataFolder());
+}
+
+TEST(PicturesAndPhysics, PhotosChangeNothingInTheWorld) {
+    const auto roll = [](Graphics::Pictures pictures) {
+        Graphics::Start(pictures);
+        Application app{{.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame, .draw = &Graphics::DrawFrame}};
+        Screen::width = 32, Screen::height = 18;
+        Files::SetDataFolder(std::filesystem::temp_directory_path() / "zelk-roll-test");
+        World::Create("Camera").Add<Camera>();
+        SceneObject& ground = MakeCube(World::Create("Ground"));
+        ground.SetLocalScale({50, 1, 50});
+        ground.SetRotation(FromEuler({12, 0, 5}));
+        SceneObject& cube = MakeCube(World::Create("Cube"));
+        cube.SetPosition({0, 4, 0});
+        auto& body = cube.Add<RigidBody>();
+        for (int frame = 0; frame < 180; ++frame) {
+            if (pictures != Graphics::Pictures::Never && frame % 60 == 0) Graphics::Capture("photo.png", 1);
+            app.RunFrame();
+        }
+        Graphics::FinishCaptures();
+        std::filesystem::remove_all(Files::DataFolder());
+        Screen::width = 1920, Screen::height = 1080;
+        return std::pair(body.Position(), body.Rotation());
+    };
+    EXPECT_EQ(roll(Graphics::Pictures::Never), roll(Graphics::Pictures::OnRequest));
 }
 
 TEST_F(Pictures, WarmFramesAllocateNothing) {
