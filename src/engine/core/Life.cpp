@@ -263,6 +263,7 @@ void Life::Leave(Component& component) {
 
     component.EndIdentity();
     std::erase_if(component.host->components, [&](const auto& attached) { return attached.component == &component; });
+    ++World::additions;                                     // a search may find the one behind it
     All().left.push_back(&component);
     All().leftHooks |= component.type->hooks;
 }

@@ -118,6 +118,8 @@ void Graphics::Start(Pictures pictures, SDL_Window* window) {
     }
 }
 
+bool Graphics::HasDevice() { return Painter::Current() != nullptr; }
+
 bool Graphics::DrawsScreen() {
     const Painter* painter = Painter::Current();
     return painter && (wanted == Pictures::Always || painter->TakesPhoto());
