@@ -79,14 +79,17 @@ vec3 Paler(vec3 light, float share) { return mix(light, vec3(dot(light, vec3(0.3
 vec3 SkyLight(vec3 direction, float blur) {
     float height = direction.y;
     vec3 upper = mix(skyHorizon.rgb, skyAbove.rgb, 1.0 - exp(-5.0 * max(height, 0.0)));
-    float towardSun = max(dot(direction, toSun.xyz), 0.0);
-    upper += sun.rgb * (0.12 * pow(towardSun, 6.0) + 0.4 * pow(towardSun, 90.0)) * (1.0 - 0.7 * blur);
+    float glare = max(dot(direction, toSun.xyz), 0.0);
+    glare *= glare * glare * glare * glare * glare;
+    float corona = glare * glare * glare * glare;
+    corona *= corona * corona * corona;
+    upper += sun.rgb * (0.12 * glare + 0.4 * corona) * (1.0 - 0.7 * blur);
     return mix(skyBelow.rgb, upper, smoothstep(-0.02 - blur, 0.02 + 0.6 * blur, height));
 }
 // What a mirror sees: the same sky above a dark edge of trees and hills, which is what makes paint look like paint.
 vec3 Surroundings(vec3 direction, float blur) {
     vec3 light = Paler(SkyLight(direction, blur), 0.5);
-    float hills = smoothstep(0.12 + blur, 0.05 - blur, direction.y) * smoothstep(-0.12 - blur, -0.02 + blur, direction.y);
+    float hills = (1.0 - smoothstep(0.05 - blur, 0.12 + blur, direction.y)) * smoothstep(-0.12 - blur, -0.02 + blur, direction.y);
     return light * (1.0 - 0.65 * hills);
 }
 float Dither() { return (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0; }

@@ -31,7 +31,7 @@ const std::shared_ptr<Material>& FlareMaterial() {
         shader->surface = R"(
             float away = length(uv * 2.0 - 1.0);
             surface.color = vertexColor.rgb;
-            surface.alpha = pow(max(1.0 - away, 0.0), 3.0) + 0.6 * smoothstep(0.16, 0.0, away);
+            surface.alpha = pow(max(1.0 - away, 0.0), 3.0) + 0.6 * (1.0 - smoothstep(0.0, 0.16, away));
         )";
         return std::make_shared<Material>(shader);
     }();

@@ -80,15 +80,16 @@ Shader Surfaces::Asphalt() {
     return {.name = "Asphalt",
             .properties = {{"_BaseColor", Color{0.40f, 0.40f, 0.41f, 1}}},
             .surface = R"(
-    // Stones of a centimetre, patches of wear, and seams of the paver. What is smaller than a pixel fades to its mean.
-    float pixel = length(fwidth(position.xz));
+    // Stones of a centimetre on patches of wear. What is smaller than a pixel fades to its mean.
+    float pixel = length(fwidth(fromEye.xz));
     float near = clamp(1.3 - pixel * 60.0, 0.0, 1.0);
     vec2 place = position.xz;
     float wear = Noise(place * 0.35) * 0.6 + Noise(place * 1.7) * 0.4;
     float grain = 0.5, stone = 0.5;
     if (near > 0.0) {
-        grain = mix(0.5, Noise(place * 160.0), near);
-        stone = mix(0.5, Noise(place * 75.0 + 9.0), near);
+        vec2 fine = mod(place, 64.0);           // kilometres away, large numbers would blur the stones
+        grain = mix(0.5, Noise(fine * 160.0), near);
+        stone = mix(0.5, Noise(fine * 75.0 + 9.0), near);
     }
     surface.color = _BaseColor.rgb * vertexColor.rgb * (0.80 + 0.16 * wear + 0.30 * (grain - 0.5) + 0.22 * (stone - 0.5) + 0.12);
     surface.normal = Bumped(surface.normal, (grain * 0.0015 + stone * 0.002) * near);
@@ -100,13 +101,25 @@ Shader Surfaces::Grass() {
     return {.name = "Grass",
             .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}},
             .surface = R"(
-    float pixel = length(fwidth(position.xz));
+    float pixel = length(fwidth(fromEye.xz));
     vec2 place = position.xz;
     float meadow = Noise(place * 0.08) * 0.6 + Noise(place * 0.5) * 0.4;
-    float blades = mix(0.5, Noise(place * vec2(42.0, 21.0)), clamp(1.3 - pixel * 22.0, 0.0, 1.0));
+    float blades = mix(0.5, Noise(mod(place, 64.0) * vec2(42.0, 21.0)), clamp(1.3 - pixel * 22.0, 0.0, 1.0));
     surface.color = _BaseColor.rgb * vertexColor.rgb * (0.72 + 0.28 * meadow + 0.45 * (blades - 0.3));
     surface.color = mix(surface.color, surface.color * vec3(1.25, 1.08, 0.75), meadow * meadow);
     surface.roughness = 0.95;
+)"};
+}
+
+Shader Surfaces::Smoke() {
+    return {.name = "Smoke",
+            .blend = Shader::Blend::Fade,
+            .properties = {{"_BaseColor", Color{1}}},
+            .surface = R"(
+    float away = length(uv * 2.0 - 1.0);
+    surface.color = _BaseColor.rgb * vertexColor.rgb;
+    surface.alpha = _BaseColor.a * vertexColor.a * (1.0 - smoothstep(0.1, 1.0, away)) * (0.5 + 0.7 * Noise(uv * 3.5));
+    surface.shine = 0.0;
 )"};
 }
 

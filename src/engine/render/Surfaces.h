@@ -15,6 +15,7 @@ public:
     static Shader Tyre();       // turns about x; "_Radius" and "_Width" in metres place tread and side
     static Shader Asphalt();    // in world places, so that pieces of road join
     static Shader Grass();
+    static Shader Smoke();      // for particles: soft puffs that take the light around them
 };
 
 }
