@@ -5,6 +5,7 @@
 
 #include "engine/core/Application.h"
 #include "engine/core/Time.h"
+#include "engine/core/WiredEvent.h"
 #include "engine/core/World.h"
 
 using namespace engine;
@@ -19,6 +20,7 @@ public:
 class WithStep : public Component {
 public:
     float speed = 1, distance = 0;
+    void SetSpeed(float value) { speed = value; }
     void OnPhysicsStep() override { distance += speed * Time::Delta(); }
 };
 
@@ -46,19 +48,19 @@ template <class T> void RunFrames(benchmark::State& state) {
 BENCHMARK(RunFrames<WithFrame>)->Name("Frame, components with an empty hook")->Arg(10'000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(RunFrames<WithStep>)->Name("Frame of one step, components that step")->Arg(1'000)->Unit(benchmark::kMicrosecond);
 
-// A car of 50 objects with three modules each.
+// A car of 50 objects, seven below each, with three modules each that know each other.
 SceneObject& BuildCar() {
-    SceneObject& car = World::CreateTemplate("Car");
+    std::vector<SceneObject*> parts{&World::CreateTemplate("Car")};
+    while (parts.size() < 50) parts.push_back(&parts[(parts.size() - 1) / 7]->AddChild("Part"));
     Ref<Module> first;
-    for (int i = 0; i < 50; ++i) {
-        SceneObject& object = i == 0 ? car : (i % 7 ? car.Children().empty() ? car : *car.Children().back() : car).AddChild("Part");
-        for (Module* module : std::array<Module*, 3>{&object.Add<Kind<0>>(), &object.Add<Kind<1>>(), &object.Add<Kind<2>>()}) {
-            module->previous = object.Parent();
+    for (SceneObject* part : parts) {
+        for (Module* module : std::array<Module*, 3>{&part->Add<Kind<0>>(), &part->Add<Kind<1>>(), &part->Add<Kind<2>>()}) {
+            module->previous = part->Parent();
             module->first = first;
             if (!first) first = module;
         }
     }
-    return car;
+    return *parts.front();
 }
 
 void CopyCars(benchmark::State& state) {
@@ -98,6 +100,15 @@ void RaiseEvent(benchmark::State& state) {
     for (auto _ : state) event.Raise(2);
 }
 BENCHMARK(RaiseEvent)->Name("Event with four handlers");
+
+void RaiseWiredEvent(benchmark::State& state) {
+    Application app{{.simulatedClock = true}};
+    auto& component = World::Create("Object").Add<WithStep>();
+    WiredEvent<float> event;
+    event.Wire(component, &WithStep::SetSpeed);
+    for (auto _ : state) event.Raise(2);
+}
+BENCHMARK(RaiseWiredEvent)->Name("Wired event with one listener");
 
 }
 

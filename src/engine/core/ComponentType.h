@@ -52,6 +52,8 @@ template <class T> constexpr HookSet OverriddenHooks() {
     return hooks;
 }
 
+#undef ENGINE_HOOKS
+
 struct ComponentType {
     const std::type_info& info;
     int order;                                              // kExecutionOrder

@@ -32,9 +32,9 @@ public:
     static void Update(SceneObject& tree);                  // after it got another place or flag
     static void SetEnabled(Component& component, bool enabled);
 
-    static void Mark(Object& object, double afterSeconds);
+    static void Mark(Object& object, double afterSeconds);  // begins nothing any more, and leaves with the next LeaveMarked
     static void LeaveMarked();
-    static void Leave(Object& object);
+    static void Leave(Object& object);                      // last hooks, then references read as absent
     static void Leave(SceneObject& tree);
     static void Leave(Component& component);
     static void LeaveScene(bool keptToo);                   // all objects but those kept across scenes

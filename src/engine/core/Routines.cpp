@@ -52,10 +52,8 @@ void Routines::Stop(Started& started) {
 
 void Routines::StopAll(Component& owner) {
     if (owner.routines == 0) return;
-    ++visits;
     for (std::size_t i = 0; i < all.size(); ++i)
         if (const auto started = all[i]; started->owner == &owner) Stop(*started);
-    --visits;
 }
 
 bool Routines::Due(const Started& started) {
@@ -69,10 +67,9 @@ bool Routines::Due(const Started& started) {
 }
 
 template <class Condition> void Routines::Resume(Condition due) {
-    ++visits;
     for (std::size_t i = 0, end = all.size(); i < end; ++i)
         if (const auto started = all[i]; started->routine && due(*started)) Advance(*started);
-    if (--visits == 0) std::erase_if(all, [](const auto& started) { return !started->routine; });
+    std::erase_if(all, [](const auto& started) { return !started->routine; });
 }
 
 void Routines::AfterFrameHooks() { Resume(Due); }

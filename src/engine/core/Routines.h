@@ -42,7 +42,6 @@ private:
 
     inline static std::vector<std::shared_ptr<Started>> all;        // by start
     inline static std::int64_t step = 0, frameEnd = 0;
-    inline static int visits = 0;
 };
 
 }
