@@ -132,7 +132,8 @@ bool ZELK_Axle::TryGetWheelCenter(Vector3& center) const {
 }
 
 void ZELK_Axle::CreateWheels() {
-    Host().Each<ZELK_WheelCollider>([](ZELK_WheelCollider& wheel) { engine::World::DestroyNow(&wheel.Host()); }, engine::Inactive::Include);
+    const auto destroy = [](ZELK_WheelCollider& wheel) { engine::World::DestroyNow(&wheel.Host()); };
+    Host().Each<ZELK_WheelCollider>(destroy, engine::Inactive::Include);
     leftWheelCollider = &Host().AddChild("WheelCollider_L").Add<ZELK_WheelCollider>();
     rightWheelCollider = &Host().AddChild("WheelCollider_R").Add<ZELK_WheelCollider>();
     for (ZELK_WheelCollider* wheel : Wheels()) wheel->connectedAxle = this;

@@ -18,7 +18,7 @@ public:
     float maximumTorqueAsNM = 200;              // N m, at peakRPM
     float peakRPM = 4000;
     bool autoCreateNMCurve = true;              // makes NMCurve from idle, peak and red line
-    engine::Curve NMCurve{{{800, 0.38f}, {2560, 0.82f}, {4000, 1}, {5800, 0.82f}, {8000, 0.5f}}};   // rpm, share of maximumTorqueAsNM
+    engine::Curve NMCurve{{{800, 0.38f}, {2560, 0.82f}, {4000, 1}, {5800, 0.82f}, {8000, 0.5f}}};   // rpm, share of the maximum
 
     float engineAccelerationRate = 0.75f;       // 1000 rpm/s at full fuel
     float engineDecelerationRate = 0.35f;       // 1000 rpm/s per unit of friction

@@ -63,8 +63,9 @@ void ZELK_Engine::GenerateKW() {
     const bool boosted = turboCharged && turboChargePsi > 0 && maxTurboChargePsi > 0;
     const float boost = boosted ? 1 + turboChargePsi / maxTurboChargePsi * (turboChargerCoEfficient - 1) : 1;
 
-    const float torque = NMCurve.At(engineRPM) * maximumTorqueAsNM * fuelInput * warmth * valves * (1 - 0.3f * knockFactor) * boost *
-                         GetNegativeFeedbackTorqueScale() * stepMultiplier * Clamp01(damageTorqueMultiplier);
+    const float health = Clamp01(damageTorqueMultiplier) * (1 - 0.3f * knockFactor);
+    const float torque = NMCurve.At(engineRPM) * maximumTorqueAsNM * fuelInput * warmth * valves * boost * health *
+                         GetNegativeFeedbackTorqueScale() * stepMultiplier;
     const float most = 1.8f * maximumTorqueAsNM;
     producedTorqueAsNM = Clamp(torque, -most, most);
 }
@@ -149,7 +150,9 @@ ZELK_Engine::FinalDrives ZELK_Engine::CollectFinalDrives() {
         radii += radius;
         ++axles;
     }
-    if (axles > 0) drives.speedAtRedLine = 2 * std::numbers::pi_v<float> * radii / static_cast<float>(axles) * maxEngineRPM / top * 60 / 1000;
+    if (axles == 0) return drives;
+    const float circumference = 2 * std::numbers::pi_v<float> * radii / static_cast<float>(axles);
+    drives.speedAtRedLine = circumference * maxEngineRPM / top * 60 / 1000;
     return drives;
 }
 
@@ -178,5 +181,6 @@ void ZELK_Engine::TellFinalDrive(float before, float after) {
     _maxSpeedLoggedOnce = true;
     engine::Log::Info("[ZELK] autoCalculateDifferentialRatio on '" + CarController()->Host().name + "': finalDriveRatio " +
                       engine::ToText(before, "0.00") + "→" + engine::ToText(after, "0.00") +
-                      " (maximumSpeed=" + engine::ToText(maximumSpeed) + "). Disable the flag on ZELK_Engine to author finalDriveRatio manually.");
+                      " (maximumSpeed=" + engine::ToText(maximumSpeed) +
+                      "). Disable the flag on ZELK_Engine to author finalDriveRatio manually.");
 }

@@ -68,7 +68,7 @@ void ZELK_Gearbox::AutomaticShifts() {
 }
 
 bool ZELK_Gearbox::WantsShiftUp() {
-    if (currentGear >= std::ssize(targetSpeeds) || IsInReverseGear()) return false;     // a gear from outside may be beyond the table
+    if (currentGear >= std::ssize(targetSpeeds) || IsInReverseGear()) return false;     // it may come from a shorter table
     const ZELK_CarController& car = *CarController();
     const float enough = targetSpeeds[currentGear] * shiftThreshold;
     return car.engineRPM >= shiftUpRPM && car.wheelRPM2Speed >= enough && car.speed >= enough;

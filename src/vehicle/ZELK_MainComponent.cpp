@@ -90,8 +90,9 @@ ZELK_OtherAddons* ZELK_MainComponent::OtherAddonsManager() { return ResolveModul
 
 // Every module registers itself here, so that all slots are filled before the first of them is enabled.
 void ZELK_MainComponent::GetAllComponents() {
-    Host().Each<IZELK_Component>([this](IZELK_Component& module) { module.Initialize(CarController()); }, Inactive::Include);
-    Host().Each<IZELK_UpgradeComponent>([this](IZELK_UpgradeComponent& manager) { manager.Initialize(CarController()); }, Inactive::Include);
+    const auto introduce = [this](auto& module) { module.Initialize(CarController()); };
+    Host().Each<IZELK_Component>(introduce, Inactive::Include);
+    Host().Each<IZELK_UpgradeComponent>(introduce, Inactive::Include);
 }
 
 const std::vector<Ref<ZELK_Differential>>& ZELK_MainComponent::Differentials() {
@@ -101,7 +102,7 @@ const std::vector<Ref<ZELK_Differential>>& ZELK_MainComponent::Differentials() {
 
 void ZELK_MainComponent::UpdateDifferentials() {
     _differentials.clear();
-    Host().Each<ZELK_Differential>([this](ZELK_Differential& differential) { _differentials.push_back(&differential); }, Inactive::Include);
+    Host().Each<ZELK_Differential>([this](ZELK_Differential& found) { _differentials.push_back(&found); }, Inactive::Include);
     differentialsCollected = true;
 }
 
@@ -114,7 +115,7 @@ int ZELK_MainComponent::ActiveDifferentials() {
 
 const std::vector<Ref<ZELK_WheelCollider>>& ZELK_MainComponent::AllWheelColliders() {
     if (_allWheelColliders.empty())
-        Host().Each<ZELK_WheelCollider>([this](ZELK_WheelCollider& wheel) { _allWheelColliders.push_back(&wheel); }, Inactive::Include);
+        Host().Each<ZELK_WheelCollider>([this](ZELK_WheelCollider& found) { _allWheelColliders.push_back(&found); }, Inactive::Include);
     return _allWheelColliders;
 }
 

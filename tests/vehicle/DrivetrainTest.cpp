@@ -450,7 +450,8 @@ TEST(Axle, SharesItsBrakes) {
         for (const auto& [axle, torque] : {std::pair{&bench.Front(), c.front}, {&bench.Rear(), c.rear}}) {
             for (ZELK_WheelCollider* wheel : axle->Wheels()) wheel->brakeTorque = 0;
             axle->OnPhysicsStep();
-            for (ZELK_WheelCollider* wheel : axle->Wheels()) EXPECT_NEAR(wheel->brakeTorque, torque, 0.01f) << c.brake << " " << c.handbrake;
+            for (ZELK_WheelCollider* wheel : axle->Wheels())
+                EXPECT_NEAR(wheel->brakeTorque, torque, 0.01f) << c.brake << " " << c.handbrake;
         }
     }
 }
