@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <cmath>
 #include <cstdint>
 
@@ -36,6 +37,16 @@ inline float Sqrt(float value) { return std::sqrt(value); }
 inline Floats Sqrt(Floats value) {
     for (int i = 0; i < 4; ++i) value[i] = std::sqrt(value[i]);
     return value;
+}
+
+// Bit n: lane n is set.
+inline unsigned Mask(Flags flags) {
+#ifdef __SSE__
+    return static_cast<unsigned>(__builtin_ia32_movmskps(reinterpret_cast<Floats>(flags)));
+#else
+    const Flags bits = flags & Flags{1, 2, 4, 8};
+    return static_cast<unsigned>(bits[0] | bits[1] | bits[2] | bits[3]);
+#endif
 }
 
 inline float Sum(Floats value) { return value[0] + value[1] + value[2] + value[3]; }

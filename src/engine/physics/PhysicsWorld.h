@@ -141,6 +141,7 @@ template <class Visit> void PhysicsWorld::EachNear(Vector3 low, Vector3 high, Vi
 
 template <class Visit>
 void PhysicsWorld::EachAlong(Vector3 origin, Vector3 direction, Vector3 half, float length, Visit visit) const {
+    const Vector3 inverse = 1.0f / direction;
     const auto meets = [&](Vector3 low, Vector3 high) {
         float enter = 0, exit = length;
         for (int axis = 0; axis < 3; ++axis) {
@@ -149,7 +150,7 @@ void PhysicsWorld::EachAlong(Vector3 origin, Vector3 direction, Vector3 half, fl
                 if (from > 0 || to < 0) return false;
                 continue;
             }
-            const float a = from / direction[axis], b = to / direction[axis];
+            const float a = from * inverse[axis], b = to * inverse[axis];
             enter = std::max(enter, std::min(a, b));
             exit = std::min(exit, std::max(a, b));
         }

@@ -10,7 +10,7 @@ namespace {
 // A sphere that slides along a surface at less than this slope does not run into it: a wheel beside a wall stays on its road.
 constexpr float kBrushing = 1e-3f;
 constexpr float kRounding = 1e-5f;              // m
-constexpr float kNoGain = 1e-6f;                // m; an edge lies no nearer than the plane of its face
+constexpr float kNoGain = 2e-5f;                // m; an edge lies no nearer than the plane of its face
 
 Vector3 Absolute(Vector3 v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
 

@@ -69,6 +69,7 @@ public:
     Touch nearest;
 
 private:
+    friend class SphereFan;
     static constexpr float kParallel = 1e-6f;   // below, a face lies along the motion
 
     struct Open {

@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/math/Lanes.h"
 #include "engine/physics/Sweeps.h"
 
 namespace engine {
@@ -27,10 +28,6 @@ public:
     void EachAlong(Vector3 origin, Vector3 direction, Vector3 half, const float& limit, Visit visit) const;
 
 private:
-    // Four lanes, one per child: the compiler turns them into SSE or NEON.
-    using Floats = float __attribute__((vector_size(16)));
-    using Flags = std::int32_t __attribute__((vector_size(16)));
-
     struct alignas(64) Node {
         Floats low[3], high[3];
         std::int32_t child[4];                      // a node, or ~(first triangle * 4 + count); unused: an inverted box
@@ -40,10 +37,6 @@ private:
     static constexpr int kFairDepth = 24;           // below, groups are halved: so 40 levels are the most
     static constexpr int kWaiting = 128;            // three nodes per level
 
-    static unsigned Mask(Flags flags) {
-        using Bytes = std::int8_t __attribute__((vector_size(4)));
-        return std::bit_cast<std::uint32_t>(__builtin_convertvector(flags, Bytes)) & 0x80808080u;
-    }
     template <class Hits, class Visit> void Walk(Hits hits, Visit visit) const;
 
     std::vector<Node> nodes;
@@ -59,7 +52,7 @@ template <class Hits, class Visit> void TriangleTree::Walk(Hits hits, Visit visi
     while (count > 0) {
         const Node& node = nodes[waiting[--count]];
         for (unsigned mask = Mask(hits(node)); mask; mask &= mask - 1) {
-            const std::int32_t child = node.child[std::countr_zero(mask) / 8];
+            const std::int32_t child = node.child[std::countr_zero(mask)];
             if (child >= 0) {
                 waiting[count++] = child;
                 continue;

@@ -247,4 +247,6 @@ TEST(Queries, CastsPassThroughTheIgnoredBody) {
     Physics::SphereCastBatch({&sphere, 1}, hits);
     EXPECT_NEAR(hits[0].distance, 2.9f, 1e-5f);
     EXPECT_EQ(Physics::BoxCastAll({.center = {0, 3, 0}, .half = Vector3(0.1f), .direction = -kUp, .length = 5, .ignored = &crate}, hits), 1);
+    EXPECT_TRUE(Physics::BoxTouches({.center = {0, 1.05f, 0}, .half = Vector3(0.1f)}));
+    EXPECT_FALSE(Physics::BoxTouches({.center = {0, 1.05f, 0}, .half = Vector3(0.1f), .ignored = &crate}));
 }

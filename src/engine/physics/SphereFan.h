@@ -1,0 +1,28 @@
+// Spheres that sweep through the same triangles side by side, like the fan of a wheel. Gives what each sweep alone would find.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "engine/math/Lanes.h"
+#include "engine/physics/Sweeps.h"
+
+namespace engine {
+
+class SphereFan {
+public:
+    static constexpr int kMost = 4;
+
+    explicit SphereFan(std::span<SphereSweep> members);
+    void Add(const Triangle& triangle);
+    void Finish();                              // writes what was found into the sweeps
+
+private:
+    SphereSweep* sweeps;
+    int count;
+    Floats origin[3]{}, direction[3]{}, radius{};           // an unused lane goes nowhere and meets nothing
+    Floats nearest{};                           // m, the limit while nothing was found
+    std::array<const Triangle*, kMost> face{};  // that was met there
+};
+
+}
