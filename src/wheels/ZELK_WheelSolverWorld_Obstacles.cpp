@@ -227,21 +227,40 @@ ObstacleContact FindGroundLimit(const ZELK_WheelArrays& wheels, int t, const Rig
             .inverseMass = InverseMass(&body, point, normal) + InverseMass(ground, point, normal)};
 }
 
-// What stands in the way of a wheel, ahead of it or behind: a thin slab as wide as the tyre is swept along its heading.
-ObstacleContact FindObstacle(const ZELK_WheelArrays& wheels, int t, LayerMask layers, const RigidBody& body, const Motion& motion, float dt,
-                             Quaternion rotation, float heading) {
-    const ZELK_ContactSettings& settings = wheels.contactSettings[t];
-    const ZELK_ContactFrame& frame = wheels.frames[t];
-    const float radius = std::max(settings.radius, 0.005f), low = Clamp(settings.maxStepHeight, 0, 0.9f * radius) - radius + kSkin;
-    const HeadingWheel wheel{.frame = frame, .hub = wheels.contacts[t].hub, .direction = frame.forward * heading, .radius = radius,
-                             .halfWidth = std::max(settings.contactPatchWidth / 2, 0.005f), .low = low, .cosWall = wheels.settingsCache[t].cosWall};
-    const float halfHeight = (radius - low) / 2;
-    const float reach = std::max(0.15f, radius / 2) + radius + dt * (glm::length(motion.angularVelocity) * radius + glm::length(motion.At(wheel.hub)));
+// The thin slab, as wide as the tyre, that is swept along a wheel's heading. Only what is higher than the wheel can climb meets it.
+struct Slab {
+    HeadingWheel wheel;                                 // its direction is forward
+    BoxCast cast;
 
+    Slab(const ZELK_WheelArrays& wheels, int t, LayerMask layers, const RigidBody& body, const Motion& motion, float dt)
+        : wheel{.frame = wheels.frames[t], .hub = wheels.contacts[t].hub, .direction = wheels.frames[t].forward} {
+        const ZELK_ContactSettings& settings = wheels.contactSettings[t];
+        wheel.radius = std::max(settings.radius, 0.005f);
+        wheel.halfWidth = std::max(settings.contactPatchWidth / 2, 0.005f);
+        wheel.low = Clamp(settings.maxStepHeight, 0, 0.9f * wheel.radius) - wheel.radius + kSkin;
+        wheel.cosWall = wheels.settingsCache[t].cosWall;
+
+        const float halfHeight = (wheel.radius - wheel.low) / 2;
+        const float way = dt * (glm::length(motion.angularVelocity) * wheel.radius + glm::length(motion.At(wheel.hub)));
+        cast = {.center = wheel.hub + wheel.frame.axis * (wheel.low + halfHeight), .half = {wheel.halfWidth, halfHeight, kSkin},
+                .rotation = Facing(wheel.frame.forward, wheel.frame.axis), .length = std::max(0.15f, wheel.radius / 2) + wheel.radius + way,
+                .layers = layers, .ignored = &body};
+    }
+
+    // Most of the time there is nothing, neither ahead nor behind.
+    bool Free() const {
+        BoxCast both = cast;
+        both.half.z += cast.length;
+        return !Physics::BoxTouches(both);
+    }
+    void Turn(float heading) { cast.direction = wheel.direction = wheel.frame.forward * heading; }
+};
+
+// What stands most in the way of a wheel on one of its two headings
+ObstacleContact FindObstacle(const Slab& slab, int t, const RigidBody& body, const Motion& motion, float dt) {
+    const HeadingWheel& wheel = slab.wheel;
     static std::array<Hit, 64> hits;
-    const int count = Physics::BoxCastAll({.center = wheel.hub + frame.axis * (low + halfHeight), .half = {wheel.halfWidth, halfHeight, kSkin},
-                                           .rotation = rotation, .direction = wheel.direction, .length = reach,
-                                           .layers = layers, .ignored = &body}, hits);
+    const int count = Physics::BoxCastAll(slab.cast, hits);
     ObstacleContact worst;
     float worstViolation = kNoLimit;
     for (const Hit& hit : std::span(hits).first(count)) {
@@ -301,8 +320,12 @@ void ZELK_WheelSolverWorld::PushObstacles(float deltaTime) {
         for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
             if (!wheels.requests[t].live) continue;
             add(FindGroundLimit(wheels, t, body, motion, deltaTime));
-            const Quaternion rotation = Facing(wheels.frames[t].forward, wheels.frames[t].axis);
-            for (const float heading : {-1.0f, 1.0f}) add(FindObstacle(wheels, t, car.layerMask, body, motion, deltaTime, rotation, heading));
+            Slab slab(wheels, t, car.layerMask, body, motion, deltaTime);
+            if (slab.Free()) continue;
+            for (const float heading : {-1.0f, 1.0f}) {
+                slab.Turn(heading);
+                add(FindObstacle(slab, t, body, motion, deltaTime));
+            }
         }
 
         const std::span found(contacts.data(), count);
