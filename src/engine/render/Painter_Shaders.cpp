@@ -365,9 +365,9 @@ out vec4 result;
 void main() {
     vec4 texel = texture(picture2D, uv);
     if (distances) {
-        // 0.5 lies on the outline; the edge is one pixel wide at any size.
-        float width = max(fwidth(texel.a), 0.001);
-        texel = vec4(1, 1, 1, clamp((texel.a - 0.5) / width + 0.5, 0.0, 1.0));
+        // 0.5 lies on the outline, 0 and 1 four texels away; the edge is one pixel wide at any size.
+        float texelsPerPixel = length(dFdx(uv * vec2(textureSize(picture2D, 0))));
+        texel = vec4(1, 1, 1, clamp((texel.a - 0.5) / clamp(texelsPerPixel / 8.0, 0.001, 1.0) + 0.5, 0.0, 1.0));
     }
     result = texel * color;
     result.rgb *= result.a;

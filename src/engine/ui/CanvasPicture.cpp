@@ -39,9 +39,10 @@ std::shared_ptr<Material> WorldMaterial(const std::shared_ptr<Texture>& texture)
                    "surface.alpha = texel.a * vertexColor.a;\n"});
     static const auto glyphs = std::make_shared<Shader>(Shader{
         .name = "Canvas Text", .blend = Shader::Blend::Fade, .lit = false, .bothSides = true, .textures = {"_Picture"},
-        .surface = "float inside = texture(_Picture, uv).a;\n"
+        .surface = "float texelsPerPixel = length(dFdx(uv * vec2(textureSize(_Picture, 0))));\n"
+                   "float edge = clamp(texelsPerPixel / 8.0, 0.001, 1.0);\n"
                    "surface.color = vertexColor.rgb;\n"
-                   "surface.alpha = clamp((inside - 0.5) / max(fwidth(inside), 0.001) + 0.5, 0.0, 1.0) * vertexColor.a;\n"});
+                   "surface.alpha = clamp((texture(_Picture, uv).a - 0.5) / edge + 0.5, 0.0, 1.0) * vertexColor.a;\n"});
     const auto material = std::make_shared<Material>(texture ? pictures : glyphs);
     material->Set("_Picture", texture ? texture : GlyphAtlas::Picture());
     return material;

@@ -9,8 +9,14 @@
 #include "engine/ui/LayoutHints.h"
 #include "engine/ui/Placement.h"
 #include "engine/ui/Stack.h"
+#include "engine/ui/Text.h"
 
 namespace engine {
+
+Element& Element::On(SceneObject& object) {
+    Element* element = object.Get<Element>();
+    return element ? *element : object.Add<Element>();
+}
 
 void Element::Place(float x, float y, float width, float height) {
     anchorMin = anchorMax = {0, 1};
@@ -53,6 +59,11 @@ bool Element::FromScreen(Vector2 pixel, Vector2& local) const {
     return !(canvas && canvas->inWorld) && Placement::Of(Host()).In(pixel, local);
 }
 
+bool Element::Covers(Vector2 pixel) const {
+    const Canvas* canvas = RootCanvas();
+    return !(canvas && canvas->inWorld) && Placement::Of(Host()).Covers(pixel);
+}
+
 void Element::MoveOnScreen(Vector2 pixels) {
     const SceneObject* parent = Host().Parent();
     if (!parent) return;
@@ -78,6 +89,7 @@ void Element::FindNeighbours() const {
                    .hints = host.Get<LayoutHints>(),
                    .stack = host.Get<Stack>(),
                    .grid = host.Get<Grid>(),
+                   .text = host.Get<Text>(),
                    .additions = World::Additions()};
 }
 

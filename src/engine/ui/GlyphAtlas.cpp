@@ -13,9 +13,9 @@ namespace engine {
 
 namespace {
 
-constexpr int kGlyphSize = 40;                  // pixels, of the font
-constexpr int kSpread = 4;                      // pixels around an outline that know their distance; enough down to a size of 5
-constexpr int kWidth = 512, kSolid = 4;         // pixels
+constexpr int kGlyphSize = 64;                  // pixels, of the font
+constexpr int kSpread = 4;                      // pixels around an outline that know their distance; enough down to a size of 8
+constexpr int kWidth = 1024, kSolid = 4;        // pixels
 
 struct Place {
     int x, y, width, height;                    // pixels, from the lower left
@@ -109,7 +109,7 @@ const std::shared_ptr<Texture>& GlyphAtlas::Picture() {
     std::vector<Color> pixels(atlas.distances.size(), Color{1});
     for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i].a = atlas.distances[i] / 255.0f;
     if (atlas.picture) atlas.picture->SetPixels(pixels);
-    else atlas.picture = Texture::FromPixels(kWidth, atlas.height, pixels, Texture::Edge::Clamp);
+    else atlas.picture = Texture::FromPixels(kWidth, atlas.height, pixels, Texture::Edge::Clamp, Texture::Filter::Linear, false);
     atlas.changed = false;
     return atlas.picture;
 }

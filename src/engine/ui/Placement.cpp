@@ -60,6 +60,13 @@ bool Placement::In(Vector2 outer, Vector2& own) const {
     return true;
 }
 
+bool Placement::Covers(Vector2 outer) const {
+    Vector2 own;
+    if (!In(outer, own)) return false;
+    own -= Corner();
+    return own.x >= 0 && own.y >= 0 && own.x <= size.x && own.y <= size.y;
+}
+
 Edges Placement::Bounds(Vector2 min, Vector2 max) const {
     const Vector2 a = Out(min), b = Out({max.x, min.y}), c = Out(max), d = Out({min.x, max.y});
     return {.left = std::min({a.x, b.x, c.x, d.x}), .top = std::max({a.y, b.y, c.y, d.y}),

@@ -23,6 +23,7 @@ struct Placement {
     Rectangle Area() const { return {Corner().x, Corner().y, size.x, size.y}; }
     Vector2 Out(Vector2 own) const { return origin + x * own.x + y * own.y; }
     bool In(Vector2 outer, Vector2& own) const;                         // false when it was scaled to nothing
+    bool Covers(Vector2 outer) const;
     Edges Bounds(Vector2 min, Vector2 max) const;                       // of a rectangle in its own frame, upright outside
 };
 

@@ -31,6 +31,10 @@ void Text::Set(std::string_view text) {
     Changed();
 }
 
+void Text::ShowCaret(int characters) {
+    if (std::exchange(caret->characters, characters) != characters) Changed();
+}
+
 bool Text::Outdated() const { return style != *builtStyle || *builtGlyphs != GlyphAtlas::Version(); }
 
 Vector2 Text::PreferredSize(float width) const {
@@ -91,7 +95,12 @@ void Text::OnBuild(Quads& quads) {
     const float size = FittingSize(layout, {area.width, area.height});
     float baseline = area.y + area.height - style.align.y * (area.height - layout.Size().y * size) - layout.face->Ascent() * size;
     for (const TextLayout::Line& line : layout.lines) {
-        const float left = area.x + style.align.x * (area.width - line.width * size);
+        float left = area.x + style.align.x * (area.width - line.width * size);
+        if (caret->characters >= 0) {
+            const float x = layout.End(line, caret->characters) * size, thickness = std::max(size * 0.06f, 1.0f);
+            left = std::min(left, area.x + area.width - x - thickness);
+            quads.Add({left + x, baseline - 0.2f * size, thickness, size}, color);
+        }
         for (int i = line.first; i < line.first + line.count; ++i) {
             const TextLayout::Character& character = layout.characters[i];
             const auto& [place, part] = GlyphAtlas::Find(*layout.face, character.glyph);

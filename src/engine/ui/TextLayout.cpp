@@ -79,7 +79,7 @@ void TextLayout::Wrap(float limit) {
             int end = blank;
             while (end > line.first && kinds[end - 1] == Kind::Blank) --end;
             line.count = end - line.first;
-            line.width = line.count > 0 ? characters[end - 1].x + characters[end - 1].advance : 0;
+            line.width = End(line, line.count);
             i = blank;
         } else if (breaks) {
             --i;
@@ -102,6 +102,11 @@ Vector2 TextLayout::Size() const {
     float width = 0;
     for (const Line& line : lines) width = std::max(width, line.width);
     return {width, face->LineHeight() + lineStep * static_cast<float>(lines.size() - 1)};
+}
+
+float TextLayout::End(const Line& line, int count) const {
+    count = std::min(count, line.count);
+    return count > 0 ? characters[line.first + count - 1].x + characters[line.first + count - 1].advance : 0;
 }
 
 }

@@ -27,6 +27,7 @@ public:
     void Read(std::string_view text, const TextStyle& style);
     void Wrap(float width);                     // may be called again; without limit only line feeds break
     Vector2 Size() const;
+    float End(const Line& line, int characters) const;         // behind so many of the line
 
     FontFace* face = nullptr;
     float lineStep = 0;                         // from one baseline to the next
