@@ -8,9 +8,6 @@
 
 namespace engine {
 
-namespace {
-
-// Takes the first character off the text; a damaged one reads as U+FFFD.
 char32_t TakeCharacter(std::string_view& text) {
     const auto lead = static_cast<unsigned char>(text.front());
     const std::size_t length = lead < 0x80 ? 1 : lead >= 0xF0 && lead < 0xF8 ? 4 : lead >= 0xE0 ? 3 : lead >= 0xC2 ? 2 : 0;
@@ -20,6 +17,8 @@ char32_t TakeCharacter(std::string_view& text) {
     text.remove_prefix(read);
     return read == length && lead < 0xF8 ? code : U'\uFFFD';
 }
+
+namespace {
 
 constexpr std::string_view kOpen = "<color=#", kClose = "</color>";
 

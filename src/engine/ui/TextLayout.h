@@ -11,6 +11,8 @@ namespace engine {
 class FontFace;
 struct TextStyle;
 
+char32_t TakeCharacter(std::string_view& text);         // off its begin; a damaged one reads as U+FFFD
+
 // Breaks a text into lines. All lengths are shares of the font size, so one layout without wrapping serves every size.
 class TextLayout {
 public:
