@@ -4,12 +4,17 @@
 #include "engine/core/Application.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputActions.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/CanvasInput.h"
 #include "input/ZELK_InputActions.h"
 #include "input/ZELK_InputManager.h"
 
 // A running program with a player's devices and the real controls.
 struct Player {
-    engine::Application app{{.simulatedClock = true, .readDevices = &engine::Input::Read}};
+    engine::Application app{{.simulatedClock = true,
+                             .readDevices = &engine::Input::Read,
+                             .handlePointers = &engine::CanvasInput::HandleEvents,
+                             .layout = &engine::Canvas::LayOutAll}};
     engine::InputDevice& keyboard = engine::Input::AddDevice("Keyboard");
     engine::InputDevice& gamepad = engine::Input::AddDevice("Gamepad");
     engine::InputActions& actions = FreshActions();
