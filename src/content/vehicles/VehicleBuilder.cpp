@@ -1,0 +1,171 @@
+#include "content/vehicles/VehicleBuilder.h"
+
+#include "content/Grounds.h"
+#include "content/Layers.h"
+#include "content/vehicles/VehicleSpec.h"
+#include "engine/core/World.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/RigidBody.h"
+#include "vehicle/ZELK_AeroDynamics.h"
+#include "vehicle/ZELK_Axle.h"
+#include "vehicle/ZELK_Axles.h"
+#include "vehicle/ZELK_CarController.h"
+#include "vehicle/ZELK_Clutch.h"
+#include "vehicle/ZELK_Differential.h"
+#include "vehicle/ZELK_Engine.h"
+#include "vehicle/ZELK_FuelTank.h"
+#include "vehicle/ZELK_Gearbox.h"
+#include "vehicle/ZELK_Input.h"
+#include "vehicle/ZELK_Limiter.h"
+#include "vehicle/ZELK_Nos.h"
+#include "vehicle/ZELK_OtherAddons.h"
+#include "vehicle/ZELK_Stability.h"
+#include "wheels/ZELK_WheelCollider.h"
+
+using namespace engine;
+
+namespace {
+
+using content::AxleSpec;
+using content::VehicleSpec;
+
+void AddBody(SceneObject& root, const VehicleSpec& spec) {
+    auto& body = root.Add<RigidBody>();
+    body.mass = spec.mass;
+    body.interpolated = true;
+    body.SetCenterOfMass(spec.centerOfMass);
+
+    SceneObject& hull = root.AddChild("Hull");
+    for (const auto& [center, size] : spec.hull) {
+        auto& box = hull.Add<BoxCollider>();
+        box.center = center;
+        box.size = size;
+        box.material = content::HullMaterial();
+    }
+}
+
+// The hub with the spring fully pressed. At rest it hangs as much lower as the tyre needs to touch the road.
+float WheelHeight(const VehicleSpec& spec) {
+    return spec.wheels.radius - spec.originHeight + spec.wheels.travel * (1 - spec.wheels.target);
+}
+
+ZELK_WheelCollider& AddWheel(ZELK_Axle& axle, SceneObject& models, const VehicleSpec& spec, const AxleSpec& axleSpec, bool left) {
+    const Vector3 place(left ? -axleSpec.halfTrack : axleSpec.halfTrack, WheelHeight(spec), axleSpec.z);
+    const bool front = axleSpec.z > 0;
+
+    SceneObject& model = models.AddChild(std::string(front ? "F" : "R") + (left ? "L" : "R"));
+    model.SetLocalPosition({place.x, spec.wheels.radius - spec.originHeight, place.z});
+
+    auto& wheel = axle.Host().AddChild(left ? "WheelCollider_L" : "WheelCollider_R").Add<ZELK_WheelCollider>();
+    wheel.Host().SetLocalPosition(place);
+    wheel.wheelModel = &model;
+    wheel.connectedAxle = &axle;
+    wheel.width = wheel.wheelData.contactPatchWidth = spec.wheels.width;
+    wheel.wheelbase = spec.axles.front().z - spec.axles.back().z;
+    wheel.trackWidth = 2 * axleSpec.halfTrack;
+
+    ZELK_WheelSettings& settings = wheel.wheelSettings;
+    settings.radius = spec.wheels.radius;
+    settings.suspensionDistance = spec.wheels.travel;
+    settings.targetPosition = spec.wheels.target;
+    settings.spring = spec.wheels.spring;
+    settings.damper = spec.wheels.damper;
+    settings.forceAppPointDistance = 0.2f;
+
+    // The rear holds a little longer than the front, so the car pushes outward before it turns round.
+    wheel.wheelDataVersion = ZELK_WheelCollider::CurrentWheelDataVersion;
+    if (!front) wheel.wheelData.tire.peakGripLateral = 1.01f;
+    const ZELK_WheelFriction &f = settings.forwardFriction, &s = settings.sidewaysFriction;
+    wheel.wheelData.tireSource = {f.extremumSlip, f.extremumValue, f.asymptoteSlip, f.asymptoteValue,
+                                  s.extremumSlip, s.extremumValue, s.asymptoteSlip, s.asymptoteValue};
+    return wheel;
+}
+
+// Axles stand at the origin: front, rear and sides are told from the places of the wheels.
+void AddAxles(SceneObject& root, const VehicleSpec& spec) {
+    auto& axles = root.AddChild("Axles").Add<ZELK_Axles>();
+    SceneObject& models = root.AddChild("Wheel Models");
+    for (std::size_t i = 0; i < spec.axles.size(); ++i) {
+        const AxleSpec& axleSpec = spec.axles[i];
+        const char* const name = i == 0 ? "ZELK_Axle_Front" : i + 1 == spec.axles.size() ? "ZELK_Axle_Rear" : "ZELK_Axle_Middle";
+        auto& axle = axles.Host().AddChild(name).Add<ZELK_Axle>();
+        axle.isSteer = axleSpec.steered;
+        axle.isBrake = true;
+        axle.isHandbrake = axleSpec.handbraked;
+        axle.antirollForce = axleSpec.antirollForce;
+        axle.maxSteerAngle = spec.maxSteerAngle;
+        axle.maxBrakeTorque = axleSpec.brakeTorque;
+        axle.brakeMultiplier = axleSpec.brakeShare;
+        axle.leftWheelCollider = &AddWheel(axle, models, spec, axleSpec, true);
+        axle.rightWheelCollider = &AddWheel(axle, models, spec, axleSpec, false);
+    }
+}
+
+void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {
+    auto& engine = root.AddChild("Engine").Add<ZELK_Engine>();
+    engine.maximumTorqueAsNM = spec.engine.torque;
+    engine.peakRPM = spec.engine.peakRPM;
+    engine.minEngineRPM = spec.engine.idleRPM;
+    engine.maxEngineRPM = spec.engine.redLineRPM;
+    engine.turboCharged = spec.engine.turbo;
+    engine.maximumSpeed = spec.engine.topSpeed;
+
+    auto& clutch = root.AddChild("Clutch").Add<ZELK_Clutch>();
+    clutch.clutchInertia = 0.1f;                // a slower one would hold back the torque long after each shift
+
+    auto& gearbox = root.AddChild("Gearbox").Add<ZELK_Gearbox>();
+    gearbox.gearRatios = spec.gears.ratios;
+    gearbox.shiftUpRPM = spec.gears.upRPM;
+    gearbox.shiftDownRPM = spec.gears.downRPM;
+
+    engine.outputEvent.Wire(clutch, &ZELK_Clutch::ReceiveOutput);
+    clutch.outputEvent.Wire(gearbox, &ZELK_Gearbox::ReceiveOutput);
+    const std::vector<Ref<ZELK_Axle>>& axles = root.FindBelow<ZELK_Axles>()->Axles();
+    for (std::size_t i = 0; i < axles.size(); ++i) {
+        if (!spec.axles[i].driven) continue;
+        auto& differential = root.AddChild("Differential").Add<ZELK_Differential>();
+        differential.connectedAxle = axles[i];
+        gearbox.outputEvent.Wire(differential, &ZELK_Differential::ReceiveOutput);
+    }
+}
+
+void AddDriving(SceneObject& root, const VehicleSpec& spec) {
+    root.AddChild("Inputs").Add<ZELK_Input>().SetUpForAuthoring();
+
+    // ESP must notice the calm understeer that is left once steering is limited to the grip of the front tyres.
+    auto& stability = root.AddChild("Stability").Add<ZELK_Stability>();
+    stability.espDeadband = 4.5f;
+    stability.espDeactivationDeadband = 1.5f;
+    stability.sideslipMaxAngle = 8;
+    stability.sideslipMaxRate = 35;
+    stability.estimatedMu = 1.4f;
+    stability.understeerGradient = 0;
+    stability.espPGain = 2;
+    stability.steerHelperStrength = stability.tractionHelperStrength = 0.1f;
+
+    auto& aero = root.AddChild("Aero").Add<ZELK_AeroDynamics>();
+    aero.com = &aero.Host().AddChild("COM");
+    aero.com->SetLocalPosition(spec.centerOfMass);
+}
+
+void AddAddons(SceneObject& root) {
+    SceneObject& addons = root.AddChild("OtherAddons");
+    addons.Add<ZELK_OtherAddons>();
+    addons.AddChild("Nos").Add<ZELK_Nos>();
+    addons.AddChild("FuelTank").Add<ZELK_FuelTank>();
+    addons.AddChild("Limiter").Add<ZELK_Limiter>().CreateLimits();
+}
+
+}
+
+ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
+    SceneObject& root = World::CreateTemplate(spec.name);
+    root.layer = kVehicleLayer;
+    AddBody(root, spec);
+    auto& car = root.Add<ZELK_CarController>();
+    AddAxles(root, spec);
+    AddDrivetrain(root, spec);
+    AddDriving(root, spec);
+    AddAddons(root);
+    return car;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/math/Vector.h"
+
+namespace content {
+
+struct AxleSpec {
+    float z = 0;                                // m before the origin
+    float halfTrack = 0.78f;                    // m
+    bool steered = false, driven = false, handbraked = false;
+    float antirollForce = 500;                  // N
+    float brakeTorque = 5000;                   // N m of both wheels
+    float brakeShare = 1;                       // of that torque
+};
+
+struct HullBox {
+    engine::Vector3 center, size;               // m
+};
+
+// All that makes one vehicle differ from another. BuildVehicle turns it into a template.
+struct VehicleSpec {
+    std::string name;
+    float mass = 1500;                          // kg
+    float originHeight = 0.45f;                 // m above the road at rest, where a hitch sits
+    engine::Vector3 centerOfMass;               // m
+    std::vector<HullBox> hull;                  // leaves the wheels free: their casts shall not begin inside the car
+    std::vector<AxleSpec> axles;                // front first
+
+    struct {
+        float radius = 0.32f, width = 0.22f;    // m
+        float travel = 0.2f;                    // m
+        float target = 0.4f;                    // 0..1 of the travel, where the car rests
+        float spring = 32000, damper = 2800;    // N/m, N s/m
+    } wheels;
+
+    struct {
+        float torque = 240, peakRPM = 3600;     // N m, at that speed
+        float idleRPM = 750, redLineRPM = 6500;
+        bool turbo = false;
+        float topSpeed = 250;                   // km/h at the red line in the highest gear
+    } engine;
+
+    struct {
+        std::vector<float> ratios;              // first gear first
+        float upRPM = 5600, downRPM = 2500;
+    } gears;
+
+    float maxSteerAngle = 37;                   // degrees
+    float downForce = 3, airResistance = 16;    // coefficients of the aerodynamics
+
+    bool ai = false;                            // drives by itself
+};
+
+}

@@ -1,1 +1,0 @@
-// Empty until the first real source of this folder arrives.
