@@ -58,6 +58,27 @@ TEST(SceneObject, FindsComponentsInTreeOrder) {
     EXPECT_EQ(Allocations::ThisThread(), before);
 }
 
+// Those who keep what they found rely on it.
+TEST(SceneObject, TellsWhenASearchMayFindSomethingElse) {
+    TestRun run;
+    SceneObject& car = World::Create("Car");
+    SceneObject& part = World::Create("Part");
+    Wheel* wheel = nullptr;
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"added", [&] { wheel = &part.Add<Wheel>(); }},
+        {"moved", [&] { part.SetParent(&car); }},
+        {"switched off", [&] { part.SetActive(false); }},
+        {"switched on", [&] { part.SetActive(true); }},
+        {"copied", [&] { World::Instantiate(part, &car); }},
+        {"destroyed", [&] { World::DestroyNow(wheel); }},
+    };
+    for (const auto& [name, change] : changes) {
+        const auto before = World::Additions();
+        change();
+        EXPECT_GT(World::Additions(), before) << name;
+    }
+}
+
 TEST(SceneObject, IsFoundByNameAndPath) {
     TestRun run;
     SceneObject& lamp = World::Create("Car").AddChild("Track").AddChild("Lamp");
