@@ -83,17 +83,13 @@ void CastTogether(std::span<const SphereCast> casts, std::span<const Box> paths,
             Box local = PathOf(sweeps[0].origin, sweeps[0].direction, sweeps[0].radius, sweeps[0].nearest.distance);
             for (int k = 1; k < count; ++k)
                 local.Include(PathOf(sweeps[k].origin, sweeps[k].direction, sweeps[k].radius, sweeps[k].nearest.distance));
-            for (int first = 0; first < count; first += 2 * SphereFan::kMost) {
-                const std::span together = std::span(sweeps).subspan(first, std::min(count - first, 2 * SphereFan::kMost));
-                const std::size_t half = std::min<std::size_t>(together.size(), SphereFan::kMost);
-                SphereFan a{together.first(half)}, b{together.subspan(half)};
+            for (int first = 0; first < count; first += SphereFan::kMost) {
+                SphereFan fan{std::span(sweeps).subspan(first, std::min(count - first, SphereFan::kMost))};
                 state.shape.mesh->Triangles().EachNear(local.low, local.high, [&](const Triangle& triangle) {
-                    a.Add(triangle);
-                    b.Add(triangle);
+                    fan.Add(triangle);
                     return true;
                 });
-                a.Finish();
-                b.Finish();
+                fan.Finish();
             }
         } else {
             for (int k = 0; k < count; ++k) state.shape.Sweep(sweeps[k]);
