@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/core/Log.h"
-#include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
@@ -35,8 +34,7 @@ Collider* ContactCollider(const ZELK_WheelArrays& world, int wheel) {
 Quaternion AlignmentInWheel(Quaternion bodyRotation, const ZELK_WheelSolverConstants& wheel, const ZELK_WheelStepInput& in) {
     const Vector3 up = bodyRotation * wheel.localAxis, forward = bodyRotation * wheel.localForward, right = glm::cross(up, forward);
     const auto local = [&](Vector3 v) { return Vector3(glm::dot(v, right), glm::dot(v, up), glm::dot(v, forward)); };
-    const Vector3 ahead = local(in.wheelForward);
-    return Facing(ahead, glm::cross(ahead, local(in.wheelRight)));
+    return glm::quat_cast(glm::mat3(local(in.wheelRight), local(glm::cross(in.wheelForward, in.wheelRight)), local(in.wheelForward)));
 }
 
 }
@@ -112,9 +110,10 @@ void ZELK_WheelSolver::Gather(ZELK_WheelSolverSlot& slot, ZELK_WheelArrays& worl
     TakeOverChanges(world, deltaTime, gravity);
     GatherBody(slot, deltaTime);
 
+    const ZELK_Input* input = CarController()->Inputs();
     slot.substeps = ZELK_WheelIntegrator::MinSubsteps;
     for (int i = 0; i < WheelCount(); ++i) {
-        GatherWheel(slot, world, i);
+        GatherWheel(slot, world, i, input && input->steeringLimiter ? input : nullptr);
         const int t = firstWheel + i;
         const ZELK_WheelRequest& request = world.requests[t];
         slot.substeps = std::max(slot.substeps, ZELK_WheelIntegrator::ResolveSubsteps(
@@ -184,7 +183,7 @@ void ZELK_WheelSolver::GatherBody(ZELK_WheelSolverSlot& slot, float deltaTime) c
     };
 }
 
-void ZELK_WheelSolver::GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelArrays& world, int index) {
+void ZELK_WheelSolver::GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelArrays& world, int index, const ZELK_Input* limiter) {
     const int t = firstWheel + index;
     const ZELK_WheelSolverConstants& constants = world.constants[t];
     ZELK_WheelCollider& wheel = *wheels[index].collider;
@@ -197,13 +196,12 @@ void ZELK_WheelSolver::GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelA
     request.muLateral = OrZero(wheel.solverMuLateral);
     request.steer = glm::radians(OrZero(wheel.solverSteerDeg));
 
-    const ZELK_Input* input = CarController()->Inputs();
-    if (input && input->steeringLimiter && wheels[index].axle && wheels[index].axle->isSteer && wheel.IsGrounded()) {
+    if (limiter && wheels[index].axle && wheels[index].axle->isSteer && wheel.IsGrounded()) {
         const Vector3 arm = slot.position + slot.rotation * constants.localWheelPosition - slot.body.centerOfMass;
         const Vector3 velocity = glm::inverse(slot.rotation) * (slot.body.velocity + glm::cross(slot.body.angularVelocity, arm));
         request.steer = ZELK_WheelSolverMath::LimitSteerToPeakSlip(
             request.steer, glm::dot(velocity, constants.localForward), glm::dot(velocity, glm::cross(constants.localAxis, constants.localForward)),
-            world.tires[t].lateral.peakSlip, 1, input->steeringLimiterMultiplier);
+            world.tires[t].lateral.peakSlip, 1, limiter->steeringLimiterMultiplier);
         wheel.solverSteerDeg = glm::degrees(request.steer);
     }
 

@@ -12,6 +12,7 @@
 
 class ZELK_Axle;
 class ZELK_CarController;
+class ZELK_Input;
 class ZELK_WheelCollider;
 struct ZELK_WheelArrays;
 struct ZELK_WheelSolverSlot;
@@ -63,7 +64,7 @@ private:
     void DetectTeleport(float deltaTime);
     void TakeOverChanges(ZELK_WheelArrays& world, float deltaTime, float gravity);
     void GatherBody(ZELK_WheelSolverSlot& slot, float deltaTime) const;
-    void GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelArrays& world, int index);
+    void GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelArrays& world, int index, const ZELK_Input* limiter);
     bool ReadGeometry(Wheel& wheel) const;
     engine::Vector3 HubInWheel(const Wheel& wheel, float height) const;
     MassProperties ReadMass() const;

@@ -5,7 +5,6 @@
 #include <array>
 #include <cmath>
 
-#include "engine/math/Rotation.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "wheels/ZELK_WheelSolver.h"
@@ -243,7 +242,7 @@ struct Slab {
         const float halfHeight = (wheel.radius - wheel.low) / 2;
         const float way = dt * (glm::length(motion.angularVelocity) * wheel.radius + glm::length(motion.At(wheel.hub)));
         cast = {.center = wheel.hub + wheel.frame.axis * (wheel.low + halfHeight), .half = {wheel.halfWidth, halfHeight, kSkin},
-                .rotation = Facing(wheel.frame.forward, wheel.frame.axis), .length = std::max(0.15f, wheel.radius / 2) + wheel.radius + way,
+                .rotation = glm::quat_cast(glm::mat3(wheel.frame.side, wheel.frame.axis, wheel.frame.forward)), .length = std::max(0.15f, wheel.radius / 2) + wheel.radius + way,
                 .layers = layers, .ignored = &body};
     }
 
