@@ -10,29 +10,19 @@
 #include <memory>
 #include <vector>
 
+#include "content/Content.h"
+#include "content/Grounds.h"
+#include "content/vehicles/VehicleBuilder.h"
+#include "content/vehicles/Vehicles.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
-#include "engine/core/Assets.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
-#include "engine/physics/BoxCollider.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/Physics.h"
-#include "engine/physics/PhysicsMaterial.h"
-#include "engine/physics/RigidBody.h"
 #include "engine/render/Mesh.h"
-#include "vehicle/ZELK_Axle.h"
-#include "vehicle/ZELK_Axles.h"
 #include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_Clutch.h"
-#include "vehicle/ZELK_Differential.h"
-#include "vehicle/ZELK_Engine.h"
-#include "vehicle/ZELK_Gearbox.h"
-#include "vehicle/ZELK_GroundMaterials.h"
 #include "vehicle/ZELK_Input.h"
-#include "vehicle/ZELK_Settings.h"
-#include "vehicle/ZELK_Stability.h"
-#include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolverWorld.h"
 
 using namespace engine;
@@ -42,9 +32,6 @@ namespace {
 constexpr int kCells = 400;                             // of 1 m
 constexpr float kStep = 0.02f;                          // s
 constexpr float kSpeed = 36;                            // km/h
-constexpr float kMass = 1500;                           // kg
-constexpr float kRadius = 0.32f, kTravel = 0.2f;        // m, of the wheels
-
 struct Road {
     std::vector<Vector3> corners;
     std::vector<std::uint32_t> indices;
@@ -66,65 +53,6 @@ const Road& TheRoad() {
 }
 
 Vector3 StartOf(int car) { return {10 + car % 10 * 34, 0.5f, 35 + car / 10 * 34}; }
-Vector3 WheelPlace(int wheel) { return {wheel % 2 ? 0.78f : -0.78f, -0.01f, wheel < 2 ? 1.375f : -1.375f}; }
-
-struct HullBox {
-    Vector3 center, size;
-};
-constexpr HullBox kHull[]{{{0, 0.05f, 0}, {1.82f, 0.6f, 1.95f}},       {{0, 0.05f, 1.375f}, {1.1f, 0.6f, 0.8f}},
-                          {{0, 0.03f, 2}, {1.76f, 0.52f, 0.45f}},      {{0, 0.08f, -1.375f}, {1.1f, 0.66f, 0.8f}},
-                          {{0, 0.08f, -2.05f}, {1.76f, 0.6f, 0.55f}},  {{0, 0.66f, -0.25f}, {1.45f, 0.58f, 2.2f}}};
-
-void AddAssets(const std::shared_ptr<PhysicsMaterial>& asphalt) {
-    Assets::Add<ZELK_Settings>("ZELK_Settings", [](ZELK_Settings&) {});
-    Assets::Add<ZELK_GroundMaterials>("ZELK_GroundMaterials", [asphalt](ZELK_GroundMaterials& grounds) {
-        grounds.frictions.emplace_back().groundMaterial = asphalt;
-    });
-}
-
-ZELK_CarController& BuildSaloon() {
-    SceneObject& root = World::CreateTemplate("Saloon");
-    auto& body = root.Add<RigidBody>();
-    body.mass = kMass;
-    body.SetCenterOfMass({0, 0.08f, 0.05f});
-    SceneObject& hull = root.AddChild("Hull");
-    for (const HullBox& part : kHull) {
-        auto& box = hull.Add<BoxCollider>();
-        box.center = part.center;
-        box.size = part.size;
-    }
-
-    auto& car = root.Add<ZELK_CarController>();
-    auto& engine = root.AddChild("Engine").Add<ZELK_Engine>();
-    auto& clutch = root.AddChild("Clutch").Add<ZELK_Clutch>();
-    auto& gearbox = root.AddChild("Gearbox").Add<ZELK_Gearbox>();
-    auto& differential = root.AddChild("Differential").Add<ZELK_Differential>();
-    engine.maximumTorqueAsNM = 300;
-    engine.autoCalculateDifferentialRatio = false;
-    engine.outputEvent.Wire(clutch, &ZELK_Clutch::ReceiveOutput);
-    clutch.outputEvent.Wire(gearbox, &ZELK_Gearbox::ReceiveOutput);
-    gearbox.outputEvent.Wire(differential, &ZELK_Differential::ReceiveOutput);
-    root.AddChild("Inputs").Add<ZELK_Input>();
-    root.AddChild("Stability").Add<ZELK_Stability>();
-
-    auto& axles = root.AddChild("Axles").Add<ZELK_Axles>();
-    axles.CreateAxles();
-    for (int i = 0; Ref<ZELK_Axle>& axle : axles.Axles()) {
-        axle->CreateWheels();
-        axle->antirollForce = axle->isSteer ? 4500 : 500;
-        for (ZELK_WheelCollider* wheel : axle->Wheels()) {
-            const Vector3 place = WheelPlace(i++);
-            wheel->Host().SetLocalPosition(place);
-            wheel->wheelSettings = {.radius = kRadius, .suspensionDistance = kTravel, .spring = 32000, .damper = 2800, .forceAppPointDistance = 0.2f};
-            wheel->wheelDataVersion = 1;
-            wheel->wheelData.tireSource = {0.4f, 1, 0.8f, 0.5f, 0.35f, 1, 0.5f, 0.75f};
-            wheel->wheelModel = &root.AddChild("Wheel");
-            wheel->wheelModel->SetLocalPosition(place);
-        }
-    }
-    differential.connectedAxle = axles.Axles()[1];
-    return car;
-}
 
 // Measures what lies between the first and the last thing of a physics step.
 class StepClock {
@@ -156,14 +84,13 @@ void Cars(benchmark::State& state) {
                      .showFrame = &Physics::ShowFrame}};
     Time::frameLength = Time::stepLength = kStep;
 
-    const auto asphalt = std::make_shared<PhysicsMaterial>();
-    AddAssets(asphalt);
+    content::RegisterContent();
     auto mesh = std::make_shared<Mesh>();
     mesh->SetPositions(TheRoad().corners);
     mesh->SetTriangles(TheRoad().indices);
     auto& road = World::Create("Road").Add<MeshCollider>();
     road.mesh = mesh;
-    road.material = asphalt;
+    road.material = content::MaterialOf(content::Ground::Asphalt);
 
     struct Driver {
         ZELK_CarController& car;
@@ -171,16 +98,16 @@ void Cars(benchmark::State& state) {
         ZELK_Input::ControlHandle control;
     };
     std::vector<Driver> drivers;
-    const ZELK_CarController& saloon = BuildSaloon();
+    const ZELK_CarController& saloon = content::BuildVehicle(content::Sedan());
     for (int i = 0; i < count; ++i) {
         drivers.push_back({World::Instantiate(saloon, StartOf(i))});
         drivers[i].control = drivers[i].car.Inputs()->AcquireControl(&drivers[i].car);
-        drivers[i].control.Set(drivers[i].wishes);
     }
     const auto frame = [&] {
         for (Driver& driver : drivers) {
             driver.wishes->throttleInput = driver.car.speed < kSpeed ? 0.4f : 0;
             driver.wishes->steerInput = 0.25f;
+            driver.control.Set(driver.wishes);          // a preset that comes with the first step makes the car forget them
         }
         app.RunFrame();
     };
@@ -218,23 +145,25 @@ void LibraryCars(benchmark::State& state) {
     btRigidBody ground(0, nullptr, &roadShape);
     world.addRigidBody(&ground);
 
+    const content::VehicleSpec saloon = content::Sedan();
+    const Vector3 middle = saloon.centerOfMass;
     btCompoundShape hull;
     std::vector<std::unique_ptr<btBoxShape>> boxes;
-    for (const HullBox& part : kHull) {
+    for (const content::HullBox& part : saloon.hull) {
         boxes.push_back(std::make_unique<btBoxShape>(btVector3(part.size.x, part.size.y, part.size.z) / 2));
-        hull.addChildShape(btTransform(btQuaternion::getIdentity(), {part.center.x, part.center.y - 0.08f, part.center.z - 0.05f}), boxes.back().get());
+        hull.addChildShape(btTransform(btQuaternion::getIdentity(), {part.center.x - middle.x, part.center.y - middle.y, part.center.z - middle.z}), boxes.back().get());
     }
     btVector3 inertia;
-    hull.calculateLocalInertia(kMass, inertia);
+    hull.calculateLocalInertia(saloon.mass, inertia);
 
     btDefaultVehicleRaycaster caster(&world);
     btRaycastVehicle::btVehicleTuning tuning;
-    tuning.m_suspensionStiffness = 32000 / kMass * 4;
-    tuning.m_maxSuspensionTravelCm = kTravel * 100;
+    tuning.m_suspensionStiffness = saloon.wheels.spring / saloon.mass * 4;
+    tuning.m_maxSuspensionTravelCm = saloon.wheels.travel * 100;
     std::vector<std::unique_ptr<btRigidBody>> bodies;
     std::vector<std::unique_ptr<btRaycastVehicle>> cars;
     for (int i = 0; i < count; ++i) {
-        auto& body = bodies.emplace_back(std::make_unique<btRigidBody>(kMass, nullptr, &hull, inertia));
+        auto& body = bodies.emplace_back(std::make_unique<btRigidBody>(saloon.mass, nullptr, &hull, inertia));
         const Vector3 start = StartOf(i);
         body->setWorldTransform(btTransform(btQuaternion::getIdentity(), {start.x, start.y + 0.2f, start.z}));
         body->setActivationState(DISABLE_DEACTIVATION);
@@ -242,8 +171,8 @@ void LibraryCars(benchmark::State& state) {
         auto& car = cars.emplace_back(std::make_unique<btRaycastVehicle>(tuning, body.get(), &caster));
         car->setCoordinateSystem(0, 1, 2);
         for (int wheel = 0; wheel < 4; ++wheel) {
-            const Vector3 place = WheelPlace(wheel);
-            car->addWheel({place.x, place.y, place.z}, {0, -1, 0}, {-1, 0, 0}, kTravel, kRadius, tuning, wheel < 2);
+            const content::AxleSpec& axle = saloon.axles[wheel / 2];
+            car->addWheel({wheel % 2 ? axle.halfTrack : -axle.halfTrack, -0.01f, axle.z}, {0, -1, 0}, {-1, 0, 0}, saloon.wheels.travel, saloon.wheels.radius, tuning, wheel < 2);
         }
         world.addVehicle(car.get());
     }

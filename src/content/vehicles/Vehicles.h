@@ -5,6 +5,11 @@
 namespace content {
 
 VehicleSpec Sedan();            // mid-size saloon with rear-wheel drive
+VehicleSpec Coupe();            // light sports car with its engine in the middle
+VehicleSpec OffRoader();        // four driven wheels, long springs, a hitch
+VehicleSpec Minibus();
+VehicleSpec RecoveryTruck();    // six driven wheels
+VehicleSpec Police();           // the saloon on duty
 
 void AddVehicles();             // the registries of templates
 
