@@ -117,6 +117,7 @@ void Input::FreeCursor() {
 }
 
 void Input::Read() {
+    for (const auto& gone : removed) std::erase_if(InputDevice::waiting, [&](const InputDevice::Change& change) { return change.device == gone.get(); });
     removed.clear();
     events.clear();
     InputActions::BeginReading();
