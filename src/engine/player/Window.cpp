@@ -96,8 +96,9 @@ void Window::HandleEvents() {
 void Window::FollowSize() {
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(window, &width, &height);
-    Screen::width = std::max(width, 1);
-    Screen::height = std::max(height, 1);
+    if (width <= 0 || height <= 0) return;      // an icon for now
+    Screen::width = width;
+    Screen::height = height;
     const int display = std::max(SDL_GetWindowDisplayIndex(window), 0);
     Screen::orientation = SDL_GetDisplayOrientation(display);
     if (SDL_GetDisplayDPI(display, &Screen::dpi, nullptr, nullptr) != 0) Screen::dpi = 0;
@@ -107,6 +108,7 @@ void Window::ShowFrame() {
     const int wanted = Time::Simulated() ? 0 : Time::verticalSync;      // who runs fast waits for nothing
     if (wanted != verticalSync) SDL_GL_SetSwapInterval(verticalSync = wanted);
     SDL_GL_SwapWindow(window);
+    if (SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) SDL_Delay(15);     // no screen holds it back now
 }
 
 std::filesystem::path Window::DataFolder(const std::string& program) {
