@@ -1,6 +1,7 @@
 // Turns what canvases show into triangles.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -26,10 +27,12 @@ private:
     void Collect(const Canvas& canvas);
     static const Quads& Build(Drawable& drawable, const Placement& placement);
     void Add(const Quads& quads, Color tint, const Showing& showing);
+    void AddSmooth(const Vector2 (&corners)[4], std::uint32_t color);
     void Clear();
     void SendToScreen();
     void SendToWorld(const Canvas& canvas);
 
+    bool inWorld = false;
     std::vector<OverlayVertex> vertices;                // four a quad, y up
     std::vector<Piece> pieces;
     std::vector<OverlayPiece> sent;                     // the graphics read these until the picture is drawn

@@ -23,16 +23,17 @@ bool Image::Outdated() const { return Now() != *built; }
 void Image::OnBuild(Quads& quads) {
     *built = Now();
     const Rectangle area = Host().Get<Element>()->Area();
+    const Rectangle part = texture ? region : Rectangle{};
     const float share = fill == Fill::Whole ? 1 : Clamp01(amount);
     quads.texture = texture;
     if (share <= 0) return;
     if (fill != Fill::Radial || share == 1) {
-        quads.Add({area.x, area.y, area.width * share, area.height}, color, {region.x, region.y, region.width * share, region.height});
+        quads.Add({area.x, area.y, area.width * share, area.height}, color, {part.x, part.y, part.width * share, part.height});
         return;
     }
 
     const auto corner = [&](Vector2 at) {
-        return Quads::Corner{{area.x + at.x * area.width, area.y + at.y * area.height}, {region.x + at.x * region.width, region.y + at.y * region.height}};
+        return Quads::Corner{{area.x + at.x * area.width, area.y + at.y * area.height}, {part.x + at.x * part.width, part.y + at.y * part.height}};
     };
     for (float begin = 0; begin < share;) {     // a piece reaches to the next corner of the rectangle
         const float end = std::min(share, std::floor(begin * 4 + 0.5f) / 4 + 0.125f);

@@ -19,10 +19,9 @@ namespace {
 
 enum Axis { kWidth, kHeight };
 
-// What an element asks for along an axis.
-struct Wish {
-    float min = 0, preferred = 0, flexible = 0;
-};
+using Wish = Element::Wish;
+
+std::uint64_t round = 0;                                // of arranging: wishes of earlier ones are forgotten
 
 struct Member {                                         // of a stack or grid
     Element* element;
@@ -50,12 +49,12 @@ bool Stretches(const Stack& stack, Axis axis) { return axis == kWidth ? stack.st
 bool Along(const Stack& stack, Axis axis) { return stack.horizontal == (axis == kWidth); }
 
 // Heights follow from the element's own width; widths do not need it.
-Wish WishOf(const Element& element, Axis axis, float width);
+const Wish& WishOf(const Element& element, Axis axis, float width);
 
 // Wish and present length of a member. One whose size the stack leaves alone may still fit its own height.
 Member Measure(Element& element, const Stack& stack, Axis axis, Vector2 stackSize) {
     Member member{&element, {}, 0};
-    const auto* hints = element.Beside().hints;
+    const LayoutHints* hints = element.Beside().hints;
     const bool fits = axis == kHeight && On(hints) && hints->fitHeight;
     if (Controls(stack, axis) || fits) member.wish = WishOf(element, axis, LengthIn(stackSize.x, element, kWidth));
     member.length = Controls(stack, axis) || fits ? member.wish.preferred : LengthIn(stackSize[axis], element, axis);
@@ -90,9 +89,11 @@ float PreferredLength(const Text& text, Axis axis, float width) {
     return text.PreferredSize(width - Padding(text.style.margins, kWidth)).y + margins;
 }
 
-Wish WishOf(const Element& element, Axis axis, float width) {
+const Wish& WishOf(const Element& element, Axis axis, float width) {
+    Wish& wish = (*element.wishes)[axis];
+    if (wish.round == round) return wish;
+    wish = {.round = round};
     const Element::Neighbours& beside = element.Beside();
-    Wish wish;
     float preferred = -1;
     if (On(beside.hints)) {
         wish.min = std::max(beside.hints->min[axis], 0.0f);
@@ -134,9 +135,17 @@ void Share(Members& members, const Stack& stack, Axis axis, float space) {
 }
 
 void Arrange(const Stack& stack, Axis axis, Vector2 size) {
+    const float first = FirstPadding(stack.padding, axis), space = size[axis] - Padding(stack.padding, axis);
+    if (!Along(stack, axis) && Controls(stack, axis) && Stretches(stack, axis)) {       // whatever they wish
+        EachActive(stack.Host(), [&](Element& child) {
+            const LayoutHints* hints = child.Beside().hints;
+            Place(child, axis, first, std::max(space, On(hints) ? hints->min[axis] : 0));
+        });
+        return;
+    }
+
     Members members;
     EachActive(stack.Host(), [&](Element& child) { members.Add(Measure(child, stack, axis, size)); });
-    const float first = FirstPadding(stack.padding, axis), space = size[axis] - Padding(stack.padding, axis);
     if (Along(stack, axis)) {
         if (Controls(stack, axis)) Share(members, stack, axis, space - stack.spacing * static_cast<float>(members.Size() - 1));
         float begin = first;
@@ -147,7 +156,7 @@ void Arrange(const Stack& stack, Axis axis, Vector2 size) {
         return;
     }
     for (const Member& member : members.Items()) {
-        const bool whole = Controls(stack, axis) && (Stretches(stack, axis) || member.wish.flexible > 0);
+        const bool whole = Controls(stack, axis) && member.wish.flexible > 0;
         const float most = Controls(stack, axis) ? std::max(space, member.wish.min) : kNoLimit;
         Place(*member.element, axis, first, whole ? most : std::min(member.length, most));
     }
@@ -187,16 +196,19 @@ void ArrangeBelow(const SceneObject& object, Axis axis, Vector2 size) {
 }
 
 void Layout::Rebuild(Element& root) {
+    ++round;
     for (const Axis axis : {kWidth, kHeight}) Arrange(root, axis, root.Size());
     if (ScrollArea* around = root.Host().FindAbove<ScrollArea>()) around->Settle();
     root.Host().Each<ScrollArea>([](ScrollArea& area) { area.Settle(); }, Inactive::Include);
 }
 
 Vector2 Layout::PreferredSize(const Element& element) {
+    ++round;
     return {WishOf(element, kWidth, 0).preferred, WishOf(element, kHeight, element.Size().x).preferred};
 }
 
 void Layout::ArrangeAll() {
+    ++round;
     for (const Canvas* canvas : Canvas::All()) {
         if (!canvas->IsRoot()) continue;
         const Vector2 size = Placement::OfRoot(*canvas).size;

@@ -19,7 +19,7 @@ void PanelFont::Begin() {
     font.Scale = scale;
     font.ContainerAtlas = &atlas;
     font.FontSize = kUnit * FontFace::Of(nullptr, bold).LineHeight();
-    for (const char32_t code : U" ?.") Add(code);       // for what is missing, and for what is cut off
+    for (const char32_t code : std::u32string_view(U" ?.")) Add(code);       // for what is missing, and for what is cut off
     font.BuildLookupTable();
 }
 

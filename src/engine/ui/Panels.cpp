@@ -232,6 +232,7 @@ Panels::Scope Panels::Row() {
     const State before = state;
     state.inRow = state.first = true;
     state.next = -1;
+    state.row = static_cast<unsigned>(items);
     return {*this, before, [](Panels&, Vector2*) {}};
 }
 
@@ -252,10 +253,18 @@ Panels::Scope Panels::Scroll(Vector2& offset) {
             }, &offset};
 }
 
-void Panels::BeginItem() {
+void Panels::BeginItem(bool framed) {
     if (!state.inBox) throw std::logic_error("A panel begins with a box: there is none around what it draws.");
     ++items;
-    if (!state.inRow || std::exchange(state.first, false)) return;
+    if (!state.inRow) return;
+
+    // A label before a button or field stands at the height of their texts, as known from the last picture.
+    ImGuiStorage& known = *ImGui::GetStateStorage();
+    if (framed) known.SetBool(state.row, true);
+    if (std::exchange(state.first, false)) {
+        if (!framed && known.GetBool(state.row)) ImGui::AlignTextToFramePadding();
+        return;
+    }
     ImGui::SameLine();
     if (const float next = std::exchange(state.next, -1.0f); next >= 0) ImGui::SetCursorPosX(next);
 }
@@ -291,7 +300,7 @@ void Panels::Label(std::string_view text, const PanelStyle& style, float width) 
 }
 
 bool Panels::Button(std::string_view text, float width, float height) {
-    BeginItem();
+    BeginItem(true);
     const Writing writing(text, Skin().label, state.scale);
     ImGui::PushID(items);                               // several may be called "<"
     const bool clicked = ImGui::Button(Terminated(text), {WidthOf(width), height * state.scale});
@@ -300,7 +309,7 @@ bool Panels::Button(std::string_view text, float width, float height) {
 }
 
 bool Panels::Toggle(std::string_view text, bool& on) {
-    BeginItem();
+    BeginItem(true);
     const Writing writing(text, Skin().label, state.scale);
     ImGui::PushID(items);
     const bool changed = ImGui::Checkbox(Terminated(text), &on);
@@ -309,7 +318,7 @@ bool Panels::Toggle(std::string_view text, bool& on) {
 }
 
 bool Panels::TextField(std::string& text, float width) {
-    BeginItem();
+    BeginItem(true);
     const Writing writing(text, Skin().label, state.scale);
     ImGui::PushID(items);
     ImGui::SetNextItemWidth(WidthOf(width));

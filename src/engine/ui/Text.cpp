@@ -94,6 +94,7 @@ void Text::OnBuild(Quads& quads) {
     layout.Read(value, style);
     const float size = FittingSize(layout, {area.width, area.height});
     float baseline = area.y + area.height - style.align.y * (area.height - layout.Size().y * size) - layout.face->Ascent() * size;
+    quads.baseline = baseline;
     for (const TextLayout::Line& line : layout.lines) {
         float left = area.x + style.align.x * (area.width - line.width * size);
         if (caret->characters >= 0) {
