@@ -47,7 +47,8 @@ void AudioMixer::Expose(std::string parameter, const AudioGroup& group, Quantity
 }
 
 const AudioMixer::Parameter* AudioMixer::Find(std::string_view name) const {
-    const auto found = std::find_if(parameters.begin(), parameters.end(), [&](const Parameter& parameter) { return parameter.name == name; });
+    const auto found =
+        std::find_if(parameters.begin(), parameters.end(), [&](const Parameter& parameter) { return parameter.name == name; });
     return found == parameters.end() ? nullptr : &*found;
 }
 

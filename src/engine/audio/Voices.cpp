@@ -57,6 +57,7 @@ void MakeHandles() {
     if (filter) return;
     alGenFilters(1, &filter);
     alFilteri(filter, AL_FILTER_TYPE, AL_FILTER_BANDPASS);
+    alGetError();                               // an older one must not end this loop
     ALuint handle = 0;
     while (alGenSources(1, &handle), alGetError() == AL_NO_ERROR) freeHandles.push_back(handle);
 }
@@ -211,7 +212,8 @@ void Voices::WriteFilter(Voice& voice) {
 void Voices::Place(Voice& voice) {
     int sample = static_cast<int>(voice.sample);
     for (const auto& other : playing)
-        if (voice.given && other->started && !other->placed && other->sample == voice.sample && other->clip->sampleCount == voice.clip->sampleCount)
+        if (voice.given && other->started && !other->placed && other->sample == voice.sample &&
+            other->clip->sampleCount == voice.clip->sampleCount)
             alGetSourcei(other->handle, AL_SAMPLE_OFFSET, &sample);
 
     alSourcei(voice.handle, AL_SAMPLE_OFFSET, sample);

@@ -18,7 +18,8 @@ std::string LabelOf(std::string_view path) {
     std::string label;
     for (const char c : path) {
         const bool upper = std::isupper(static_cast<unsigned char>(c));
-        const bool numbered = std::isdigit(static_cast<unsigned char>(c)) && label.size() > 1 && std::isalpha(static_cast<unsigned char>(label.back()));
+        const bool numbered =
+            std::isdigit(static_cast<unsigned char>(c)) && label.size() > 1 && std::isalpha(static_cast<unsigned char>(label.back()));
         if (c == '/' || upper || numbered) label += ' ';
         if (c != '/') label += label.empty() || label.back() == ' ' ? static_cast<char>(std::toupper(static_cast<unsigned char>(c))) : c;
     }
@@ -120,7 +121,8 @@ std::unique_ptr<DeviceLayout> Keyboard() {
 
     auto layout = keyboard.Finish();
     const int keys = rightAlt + 1;
-    layout->controls.push_back({.path = "anyKey", .layout = "Button", .label = "Any Key", .synthetic = true, .firstBit = 0, .bitCount = keys});
+    layout->controls.push_back(
+        {.path = "anyKey", .layout = "Button", .label = "Any Key", .synthetic = true, .firstBit = 0, .bitCount = keys});
     for (int key = 0; key < keys; ++key) layout->shares.push_back({static_cast<int>(layout->controls.size()) - 1, key, {1, 0}});
     return layout;
 }
@@ -241,7 +243,8 @@ ControlPath::ControlPath(std::string_view path) {
 }
 
 bool ControlPath::Names(const InputControl& other) const {
-    return Known() && DeviceLayout::Find(other.device->Layout())->BasedOn(*device) && (wholeDevice || device->controls[control].path == other.path);
+    return Known() && DeviceLayout::Find(other.device->Layout())->BasedOn(*device) &&
+           (wholeDevice || device->controls[control].path == other.path);
 }
 
 }

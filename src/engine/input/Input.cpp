@@ -117,7 +117,8 @@ void Input::FreeCursor() {
 }
 
 void Input::Read() {
-    for (const auto& gone : removed) std::erase_if(InputDevice::waiting, [&](const InputDevice::Change& change) { return change.device == gone.get(); });
+    for (const auto& gone : removed)
+        std::erase_if(InputDevice::waiting, [&](const InputDevice::Change& change) { return change.device == gone.get(); });
     removed.clear();
     events.clear();
     InputActions::BeginReading();
@@ -161,7 +162,8 @@ void Input::Set(InputDevice& device, int index, Vector2 value) {
     Write(device, index, value);
 
     const Vector2 movement = control.vector - before;
-    if (device.DeviceKind() == InputDevice::Kind::Keyboard && control.held) events.push_back({.kind = InputEvent::Kind::Key, .key = &control});
+    if (device.DeviceKind() == InputDevice::Kind::Keyboard && control.held)
+        events.push_back({.kind = InputEvent::Kind::Key, .key = &control});
     else if (control.path.starts_with("finger")) TellTouch(device, control, movement, wasHeld);
     else if (device.DeviceKind() == InputDevice::Kind::Pointer) TellMouse(device, control, movement, wasHeld);
 }
@@ -187,7 +189,9 @@ void Input::TellMouse(InputDevice& device, const InputControl& control, Vector2 
         const InputControl* known = device.Find(kMouseButtons[button]);
         if (!known) continue;
         if (known == &control && known->held != wasHeld)
-            events.push_back({.kind = known->held ? InputEvent::Kind::PointerDown : InputEvent::Kind::PointerUp, .pointer = -1 - button, .position = position});
+            events.push_back({.kind = known->held ? InputEvent::Kind::PointerDown : InputEvent::Kind::PointerUp,
+                              .pointer = -1 - button,
+                              .position = position});
         if (control.path != "position" || !known->held) continue;
         events.push_back({.pointer = -1 - button, .position = position, .delta = movement});
         dragging = true;
@@ -220,7 +224,8 @@ void Input::TellTouch(InputDevice& device, const InputControl& control, Vector2 
 
 void Input::PutToRest(InputDevice& device) {
     for (int control = 0; control < std::ssize(device.controls); ++control)
-        if (device.controls[control].value != 0 && device.controls[control].path.find("position") == std::string::npos) Set(device, control, {});
+        if (device.controls[control].value != 0 && device.controls[control].path.find("position") == std::string::npos)
+            Set(device, control, {});
 }
 
 void Input::Disconnect(InputDevice& device) {

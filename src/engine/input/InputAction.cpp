@@ -145,7 +145,8 @@ InputAction::Reading InputAction::ReadBinding(int binding, Count count) const {
     for (const Source& source : sources) {
         if (source.binding != binding || (source.stale && count == Count::Presses)) continue;
         const InputControl& control = *source.control;
-        if (std::abs(control.value * scale) > std::abs(strongest.value)) strongest = {control.value * scale, control.vector * scale, &control};
+        if (std::abs(control.value * scale) > std::abs(strongest.value))
+            strongest = {control.value * scale, control.vector * scale, &control};
     }
     return strongest;
 }

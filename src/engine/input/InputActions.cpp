@@ -55,7 +55,8 @@ std::vector<Override> ParseOverrides(std::string_view text) {
         std::vector<Override> overrides;
         const auto parsed = nlohmann::json::parse(text);
         for (const nlohmann::json& entry : parsed.at("bindings").get_ref<const nlohmann::json::array_t&>())
-            overrides.push_back({GuidDigits(entry.at("id").get<std::string>()), TextOf(entry, "path"), TextOf(entry, "interactions"), TextOf(entry, "processors")});
+            overrides.push_back({GuidDigits(entry.at("id").get<std::string>()), TextOf(entry, "path"), TextOf(entry, "interactions"),
+                                 TextOf(entry, "processors")});
         return overrides;
     } catch (const nlohmann::json::exception& error) {
         throw std::invalid_argument(std::string("The text holds no binding overrides: ") + error.what());
@@ -144,7 +145,8 @@ void InputActions::LoadOverrides(std::string_view json) {
         for (const auto& action : map->actions) {
             for (InputBinding& binding : action->bindings) {
                 const std::string digits = GuidDigits(binding.id);
-                const auto loaded = std::find_if(overrides.begin(), overrides.end(), [&](const Override& other) { return other.id == digits; });
+                const auto loaded =
+                    std::find_if(overrides.begin(), overrides.end(), [&](const Override& other) { return other.id == digits; });
                 const Override texts = loaded == overrides.end() ? Override{} : *loaded;
                 binding.overridePath = texts.path;
                 binding.overrideInteractions = texts.interactions;

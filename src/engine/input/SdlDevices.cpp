@@ -17,26 +17,28 @@ struct Key {
 
 // Keys are places on the keyboard, whatever is printed on them.
 constexpr Key kKeys[] = {
-    {SDL_SCANCODE_A, "a"}, {SDL_SCANCODE_B, "b"}, {SDL_SCANCODE_C, "c"}, {SDL_SCANCODE_D, "d"}, {SDL_SCANCODE_E, "e"}, {SDL_SCANCODE_F, "f"},
-    {SDL_SCANCODE_G, "g"}, {SDL_SCANCODE_H, "h"}, {SDL_SCANCODE_I, "i"}, {SDL_SCANCODE_J, "j"}, {SDL_SCANCODE_K, "k"}, {SDL_SCANCODE_L, "l"},
-    {SDL_SCANCODE_M, "m"}, {SDL_SCANCODE_N, "n"}, {SDL_SCANCODE_O, "o"}, {SDL_SCANCODE_P, "p"}, {SDL_SCANCODE_Q, "q"}, {SDL_SCANCODE_R, "r"},
-    {SDL_SCANCODE_S, "s"}, {SDL_SCANCODE_T, "t"}, {SDL_SCANCODE_U, "u"}, {SDL_SCANCODE_V, "v"}, {SDL_SCANCODE_W, "w"}, {SDL_SCANCODE_X, "x"},
-    {SDL_SCANCODE_Y, "y"}, {SDL_SCANCODE_Z, "z"}, {SDL_SCANCODE_0, "0"}, {SDL_SCANCODE_1, "1"}, {SDL_SCANCODE_2, "2"}, {SDL_SCANCODE_3, "3"},
-    {SDL_SCANCODE_4, "4"}, {SDL_SCANCODE_5, "5"}, {SDL_SCANCODE_6, "6"}, {SDL_SCANCODE_7, "7"}, {SDL_SCANCODE_8, "8"}, {SDL_SCANCODE_9, "9"},
-    {SDL_SCANCODE_MINUS, "minus"}, {SDL_SCANCODE_EQUALS, "equals"}, {SDL_SCANCODE_COMMA, "comma"}, {SDL_SCANCODE_PERIOD, "period"},
-    {SDL_SCANCODE_SLASH, "slash"}, {SDL_SCANCODE_BACKSLASH, "backslash"}, {SDL_SCANCODE_SEMICOLON, "semicolon"}, {SDL_SCANCODE_APOSTROPHE, "quote"},
-    {SDL_SCANCODE_GRAVE, "backquote"}, {SDL_SCANCODE_LEFTBRACKET, "leftBracket"}, {SDL_SCANCODE_RIGHTBRACKET, "rightBracket"},
-    {SDL_SCANCODE_ESCAPE, "escape"}, {SDL_SCANCODE_SPACE, "space"}, {SDL_SCANCODE_RETURN, "enter"}, {SDL_SCANCODE_KP_ENTER, "numpadEnter"},
+    {SDL_SCANCODE_A, "a"}, {SDL_SCANCODE_B, "b"}, {SDL_SCANCODE_C, "c"}, {SDL_SCANCODE_D, "d"}, {SDL_SCANCODE_E, "e"},
+    {SDL_SCANCODE_F, "f"}, {SDL_SCANCODE_G, "g"}, {SDL_SCANCODE_H, "h"}, {SDL_SCANCODE_I, "i"}, {SDL_SCANCODE_J, "j"},
+    {SDL_SCANCODE_K, "k"}, {SDL_SCANCODE_L, "l"}, {SDL_SCANCODE_M, "m"}, {SDL_SCANCODE_N, "n"}, {SDL_SCANCODE_O, "o"},
+    {SDL_SCANCODE_P, "p"}, {SDL_SCANCODE_Q, "q"}, {SDL_SCANCODE_R, "r"}, {SDL_SCANCODE_S, "s"}, {SDL_SCANCODE_T, "t"},
+    {SDL_SCANCODE_U, "u"}, {SDL_SCANCODE_V, "v"}, {SDL_SCANCODE_W, "w"}, {SDL_SCANCODE_X, "x"}, {SDL_SCANCODE_Y, "y"},
+    {SDL_SCANCODE_Z, "z"}, {SDL_SCANCODE_0, "0"}, {SDL_SCANCODE_1, "1"}, {SDL_SCANCODE_2, "2"}, {SDL_SCANCODE_3, "3"},
+    {SDL_SCANCODE_4, "4"}, {SDL_SCANCODE_5, "5"}, {SDL_SCANCODE_6, "6"}, {SDL_SCANCODE_7, "7"}, {SDL_SCANCODE_8, "8"},
+    {SDL_SCANCODE_9, "9"}, {SDL_SCANCODE_MINUS, "minus"}, {SDL_SCANCODE_EQUALS, "equals"}, {SDL_SCANCODE_COMMA, "comma"},
+    {SDL_SCANCODE_PERIOD, "period"}, {SDL_SCANCODE_SLASH, "slash"}, {SDL_SCANCODE_BACKSLASH, "backslash"},
+    {SDL_SCANCODE_SEMICOLON, "semicolon"}, {SDL_SCANCODE_APOSTROPHE, "quote"}, {SDL_SCANCODE_GRAVE, "backquote"},
+    {SDL_SCANCODE_LEFTBRACKET, "leftBracket"}, {SDL_SCANCODE_RIGHTBRACKET, "rightBracket"}, {SDL_SCANCODE_ESCAPE, "escape"},
+    {SDL_SCANCODE_SPACE, "space"}, {SDL_SCANCODE_RETURN, "enter"}, {SDL_SCANCODE_KP_ENTER, "numpadEnter"},
     {SDL_SCANCODE_LEFT, "leftArrow"}, {SDL_SCANCODE_RIGHT, "rightArrow"}, {SDL_SCANCODE_UP, "upArrow"}, {SDL_SCANCODE_DOWN, "downArrow"},
     {SDL_SCANCODE_TAB, "tab"}, {SDL_SCANCODE_BACKSPACE, "backspace"}, {SDL_SCANCODE_DELETE, "delete"}, {SDL_SCANCODE_INSERT, "insert"},
     {SDL_SCANCODE_HOME, "home"}, {SDL_SCANCODE_END, "end"}, {SDL_SCANCODE_PAGEUP, "pageUp"}, {SDL_SCANCODE_PAGEDOWN, "pageDown"},
-    {SDL_SCANCODE_CAPSLOCK, "capsLock"}, {SDL_SCANCODE_LSHIFT, "leftShift"}, {SDL_SCANCODE_RSHIFT, "rightShift"}, {SDL_SCANCODE_LCTRL, "leftCtrl"},
-    {SDL_SCANCODE_RCTRL, "rightCtrl"}, {SDL_SCANCODE_LALT, "leftAlt"}, {SDL_SCANCODE_RALT, "rightAlt"}, {SDL_SCANCODE_F1, "f1"},
-    {SDL_SCANCODE_F2, "f2"}, {SDL_SCANCODE_F3, "f3"}, {SDL_SCANCODE_F4, "f4"}, {SDL_SCANCODE_F5, "f5"}, {SDL_SCANCODE_F6, "f6"},
-    {SDL_SCANCODE_F7, "f7"}, {SDL_SCANCODE_F8, "f8"}, {SDL_SCANCODE_F9, "f9"}, {SDL_SCANCODE_F10, "f10"}, {SDL_SCANCODE_F11, "f11"},
-    {SDL_SCANCODE_F12, "f12"}, {SDL_SCANCODE_KP_0, "numpad0"}, {SDL_SCANCODE_KP_1, "numpad1"}, {SDL_SCANCODE_KP_2, "numpad2"},
-    {SDL_SCANCODE_KP_3, "numpad3"}, {SDL_SCANCODE_KP_4, "numpad4"}, {SDL_SCANCODE_KP_5, "numpad5"}, {SDL_SCANCODE_KP_6, "numpad6"},
-    {SDL_SCANCODE_KP_7, "numpad7"}, {SDL_SCANCODE_KP_8, "numpad8"}, {SDL_SCANCODE_KP_9, "numpad9"}};
+    {SDL_SCANCODE_CAPSLOCK, "capsLock"}, {SDL_SCANCODE_LSHIFT, "leftShift"}, {SDL_SCANCODE_RSHIFT, "rightShift"},
+    {SDL_SCANCODE_LCTRL, "leftCtrl"}, {SDL_SCANCODE_RCTRL, "rightCtrl"}, {SDL_SCANCODE_LALT, "leftAlt"}, {SDL_SCANCODE_RALT, "rightAlt"},
+    {SDL_SCANCODE_F1, "f1"}, {SDL_SCANCODE_F2, "f2"}, {SDL_SCANCODE_F3, "f3"}, {SDL_SCANCODE_F4, "f4"}, {SDL_SCANCODE_F5, "f5"},
+    {SDL_SCANCODE_F6, "f6"}, {SDL_SCANCODE_F7, "f7"}, {SDL_SCANCODE_F8, "f8"}, {SDL_SCANCODE_F9, "f9"}, {SDL_SCANCODE_F10, "f10"},
+    {SDL_SCANCODE_F11, "f11"}, {SDL_SCANCODE_F12, "f12"}, {SDL_SCANCODE_KP_0, "numpad0"}, {SDL_SCANCODE_KP_1, "numpad1"},
+    {SDL_SCANCODE_KP_2, "numpad2"}, {SDL_SCANCODE_KP_3, "numpad3"}, {SDL_SCANCODE_KP_4, "numpad4"}, {SDL_SCANCODE_KP_5, "numpad5"},
+    {SDL_SCANCODE_KP_6, "numpad6"}, {SDL_SCANCODE_KP_7, "numpad7"}, {SDL_SCANCODE_KP_8, "numpad8"}, {SDL_SCANCODE_KP_9, "numpad9"}};
 
 // By SDL's number; those without a name here are no controls.
 constexpr const char* kGamepadButtons[SDL_CONTROLLER_BUTTON_MAX] = {
@@ -169,7 +171,8 @@ void SdlDevices::HandleFinger(const SDL_TouchFingerEvent& event) {
     if (place == fingers.end()) return;
 
     const std::string name = "finger" + std::to_string(place - fingers.begin());
-    touchscreen->Set(name + "/position", FromBelow({event.x * static_cast<float>(Screen::width), event.y * static_cast<float>(Screen::height)}));
+    touchscreen->Set(name + "/position",
+                     FromBelow({event.x * static_cast<float>(Screen::width), event.y * static_cast<float>(Screen::height)}));
     if (event.type != SDL_FINGERMOTION) touchscreen->Set(name + "/press", event.type == SDL_FINGERDOWN);
     *place = event.type == SDL_FINGERUP ? std::nullopt : std::optional{finger};
 }
@@ -229,7 +232,8 @@ void SdlDevices::HandleJoystick(const SDL_Event& event) {
         set("axis" + std::to_string(event.jaxis.axis), Share(event.jaxis.value));
     } else if (event.type == SDL_JOYHATMOTION) {
         const int hat = event.jhat.value;
-        set("hat" + std::to_string(event.jhat.hat), Vector2{!!(hat & SDL_HAT_RIGHT) - !!(hat & SDL_HAT_LEFT), !!(hat & SDL_HAT_UP) - !!(hat & SDL_HAT_DOWN)});
+        set("hat" + std::to_string(event.jhat.hat),
+            Vector2{!!(hat & SDL_HAT_RIGHT) - !!(hat & SDL_HAT_LEFT), !!(hat & SDL_HAT_UP) - !!(hat & SDL_HAT_DOWN)});
     } else {
         set("button" + std::to_string(event.jbutton.button), static_cast<float>(event.jbutton.state));
     }

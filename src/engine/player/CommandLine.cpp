@@ -24,7 +24,8 @@ CommandLine CommandLine::Parse(int argc, const char* const* argv) {
             const std::string text = value();
             char* end = nullptr;
             const double seconds = std::strtod(text.c_str(), &end);
-            if (text.empty() || *end || !std::isfinite(seconds) || seconds < 0) throw Error("--seconds needs a number, not '" + text + "'.");
+            if (text.empty() || *end || !std::isfinite(seconds) || seconds < 0)
+                throw Error("--seconds needs a number, not '" + text + "'.");
             line.seconds = seconds;
         } else if (option == "--picture") {
             line.picture = value();

@@ -37,7 +37,8 @@ std::unique_ptr<Window> Window::Open(const std::string& title) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 2);
 
     const int place = SDL_WINDOWPOS_CENTERED;
-    std::unique_ptr<Window> opened(new Window(SDL_CreateWindow(title.c_str(), place, place, 1280, 720, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI)));
+    std::unique_ptr<Window> opened(new Window(
+        SDL_CreateWindow(title.c_str(), place, place, 1280, 720, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI)));
     if (opened->window) opened->context = SDL_GL_CreateContext(opened->window);
     if (!opened->context) throw std::runtime_error(std::string("The window cannot be opened with OpenGL ES 3.2: ") + SDL_GetError());
 

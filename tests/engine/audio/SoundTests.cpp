@@ -13,6 +13,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/HighPassFilter.h"
 #include "engine/audio/LowPassFilter.h"
+#include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
@@ -27,7 +28,8 @@ constexpr int kMixRate = 22050;
 
 std::shared_ptr<AudioClip> Tone(float seconds, float pitch) {
     std::vector<float> samples(static_cast<std::size_t>(seconds * kRate));
-    for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = 0.5f * std::sin(2 * std::numbers::pi_v<float> * pitch * static_cast<float>(i) / kRate);
+    for (std::size_t i = 0; i < samples.size(); ++i)
+        samples[i] = 0.5f * std::sin(2 * std::numbers::pi_v<float> * pitch * static_cast<float>(i) / kRate);
     return std::make_shared<AudioClip>("Tone", kRate, std::move(samples));
 }
 
@@ -270,7 +272,9 @@ TEST_F(Sound, RisesWhenItComesNearer) {
         source.Host().SetPosition(source.Host().Position() - Vector3{0, 0, 34.3f * Time::frameLength});
         const int before = source.SamplePosition();
         application.RunFrame();
-        if (frame > 2) highest = std::max(highest, static_cast<float>((source.SamplePosition() - before + kRate) % kRate) / (kRate * Time::frameLength));
+        if (frame > 2)
+            highest =
+                std::max(highest, static_cast<float>((source.SamplePosition() - before + kRate) % kRate) / (kRate * Time::frameLength));
     }
     EXPECT_NEAR(highest, 343 / (343 - 34.3f), 0.01f);
 
@@ -354,14 +358,31 @@ TEST_F(Sound, LeavesTheSmallestNumbersAlone) {
     EXPECT_NE(smallest * 2, 0);
 }
 
+TEST_F(Sound, AllocatesNothingOnceWarm) {
+    AudioSource &engine = AddSource(Tone(1, 400)), &bumps = AddSource(nullptr);
+    engine.loop = true;
+    const auto bump = Tone(0.01f, 100);
+    std::int64_t before = 0;
+    for (int frame = 0; frame < 40; ++frame) {
+        if (frame == 20) before = Allocations::ThisThread();
+        if (frame % 5 == 0) engine.Playing() ? engine.Stop() : engine.Play();
+        bumps.PlayOnce(bump);
+        application.RunFrame();
+    }
+    EXPECT_EQ(Allocations::ThisThread() - before, 0);
+}
+
 TEST_F(Sound, IsMadeWhenFirstNeeded) {
     static int errors;
     errors = 0;
-    void (*const count)(const std::string&, const std::string&, Log::Kind) = [](const std::string&, const std::string&, Log::Kind) { ++errors; };
+    void (*const count)(const std::string&, const std::string&, Log::Kind) = [](const std::string&, const std::string&, Log::Kind) {
+        ++errors;
+    };
     Log::written.Add(count);
 
     int made = 0;
-    const auto clip = std::make_shared<AudioClip>("Made", kRate, kRate / 10, [&made] { return ++made, std::vector<float>(kRate / 10, 0.1f); });
+    const auto clip =
+        std::make_shared<AudioClip>("Made", kRate, kRate / 10, [&made] { return ++made, std::vector<float>(kRate / 10, 0.1f); });
     EXPECT_EQ(clip->LoadState(), AudioClip::State::NotLoaded);
     EXPECT_FLOAT_EQ(clip->Length(), 0.1f);
     AudioSource& source = AddSource(clip);
@@ -370,7 +391,8 @@ TEST_F(Sound, IsMadeWhenFirstNeeded) {
     EXPECT_EQ(clip->LoadState(), AudioClip::State::Loaded);
     EXPECT_EQ(made, 1);
 
-    const auto broken = std::make_shared<AudioClip>("Broken", kRate, 100, []() -> std::vector<float> { throw std::runtime_error("no idea"); });
+    const auto broken =
+        std::make_shared<AudioClip>("Broken", kRate, 100, []() -> std::vector<float> { throw std::runtime_error("no idea"); });
     source.SetClip(broken);
     source.Play();
     source.Play();

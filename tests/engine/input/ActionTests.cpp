@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/core/Allocations.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputActions.h"
 
@@ -28,8 +29,10 @@ public:
         seen.clear();
         InputMap& vehicle = actions.AddMap("Vehicle");
         throttle = &vehicle.Add("Throttle", {{.id = Guid(1), .path = "<Keyboard>/w"}, {.id = Guid(2), .path = "<Gamepad>/rightTrigger"}});
-        steering = &vehicle.Add("Steering", {{.id = Guid(3), .kind = InputBinding::Kind::AxisHead}, Part(4, "<Keyboard>/a", "negative"),
-                                             Part(5, "<Keyboard>/d", "positive"), {.id = Guid(6), .path = "<Gamepad>/leftStick/x", .scale = -1}});
+        steering = &vehicle.Add("Steering", {{.id = Guid(3), .kind = InputBinding::Kind::AxisHead},
+                                             Part(4, "<Keyboard>/a", "negative"),
+                                             Part(5, "<Keyboard>/d", "positive"),
+                                             {.id = Guid(6), .path = "<Gamepad>/leftStick/x", .scale = -1}});
         lookBack = &vehicle.Add("Look Back", {{.id = Guid(7), .path = "<Keyboard>/b"}});
         vehicle.Add("Start/Stop Engine", {{.id = Guid(8), .path = "<Keyboard>/i"}});
         for (const auto& action : vehicle.Actions()) {
@@ -137,10 +140,29 @@ TEST_F(Actions, GoOnAfterAHandlerThatThrows) {
     EXPECT_EQ(TakeSeen(), "+Look Back(b) +Throttle(w)");
 }
 
+TEST_F(Actions, AllocateNothingOnceWarm) {
+    for (const auto& action : throttle->Map().Actions()) {
+        action->pressed.Clear();
+        action->released.Clear();
+    }
+    InputDevice& mouse = Input::AddDevice("Mouse");
+    std::int64_t before = 0;
+    for (int frame = 0; frame < 20; ++frame) {
+        if (frame == 10) before = Allocations::ThisThread();
+        keyboard.Set("w", static_cast<float>(frame % 2));
+        mouse.Set("position", Vector2{1, frame});
+        Input::Read();
+        EXPECT_EQ(throttle->Value(), frame % 2);
+        EXPECT_EQ(Input::Held("<Keyboard>/w"), throttle->Held());
+    }
+    EXPECT_EQ(Allocations::ThisThread() - before, 0);
+}
+
 TEST_F(Actions, AreFoundByMapAndName) {
     ASSERT_NE(actions.Find("Vehicle/Start/Stop Engine"), nullptr);
     EXPECT_EQ(actions.Find("Vehicle/Start/Stop Engine")->Name(), "Start/Stop Engine");
-    for (const char* name : {"Vehicle/Nothing", "Nothing/Throttle", "Vehicle", "vehicle/throttle", ""}) EXPECT_EQ(actions.Find(name), nullptr) << name;
+    for (const char* name : {"Vehicle/Nothing", "Nothing/Throttle", "Vehicle", "vehicle/throttle", ""})
+        EXPECT_EQ(actions.Find(name), nullptr) << name;
 
     const InputBinding* binding = &lookBack->Bindings()[0];
     EXPECT_EQ(actions.FindBinding("{00000000-0000-4000-8000-000000000007}"), binding);

@@ -63,8 +63,15 @@ TEST_F(Devices, HaveABelievableGeometry) {
     struct Case {
         const char *path, *layout;
     };
-    for (const Case& each : {Case{"<Gamepad>/leftStick/up", "Button"}, {"/<gamepad>/LEFTSTICK", "Stick"}, {"<Keyboard>/w", "Key"},
-                             {"<Gamepad>/leftStick/x", "Axis"}, {"<Gamepad>", "Gamepad"}, {"<Gamepad>/w", ""}, {"<Toaster>/w", ""}, {"w", ""}, {"", ""}})
+    for (const Case& each : {Case{"<Gamepad>/leftStick/up", "Button"},
+                             {"/<gamepad>/LEFTSTICK", "Stick"},
+                             {"<Keyboard>/w", "Key"},
+                             {"<Gamepad>/leftStick/x", "Axis"},
+                             {"<Gamepad>", "Gamepad"},
+                             {"<Gamepad>/w", ""},
+                             {"<Toaster>/w", ""},
+                             {"w", ""},
+                             {"", ""}})
         EXPECT_EQ(Input::LayoutOf(each.path), each.layout) << each.path;
     EXPECT_TRUE(Input::BasedOn("Key", "Button"));
     EXPECT_TRUE(Input::BasedOn("Mouse", "Pointer"));
@@ -90,7 +97,8 @@ TEST_F(Devices, ReadSticksWithoutTheirDeadZone) {
     struct Case {
         Vector2 pushed, read;
     };
-    for (const Case& each : {Case{{0.1f, -0.05f}, {0, 0}}, {{0, 0.525f}, {0, 0.5f}}, {{-0.95f, 0}, {-1, 0}}, {{1, 1}, {0.70710678f, 0.70710678f}}}) {
+    for (const Case& each :
+         {Case{{0.1f, -0.05f}, {0, 0}}, {{0, 0.525f}, {0, 0.5f}}, {{-0.95f, 0}, {-1, 0}}, {{1, 1}, {0.70710678f, 0.70710678f}}}) {
         pad.Set("leftStick", each.pushed);
         Input::Read();
         const Vector2 read = Input::Vector("<Gamepad>/leftStick");
@@ -134,8 +142,9 @@ TEST_F(Devices, TellTheInterfaceInOrder) {
     keyboard.Set("enter", 1);                   // repeats
     keyboard.Set("enter", 0);
     keyboard.Type("ä");
-    EXPECT_EQ(ReadEvents(), (Lines{"move -1 (10,20) +(10,20)", "down -1 (10,20) +(0,0)", "down -2 (10,20) +(0,0)", "move -1 (15,18) +(5,-2)",
-                                   "move -2 (15,18) +(5,-2)", "up -1 (15,18) +(0,0)", "scroll -1 (15,18) +(0,-120)", "key enter", "key enter", "text ä"}));
+    EXPECT_EQ(ReadEvents(), (Lines{"move -1 (10,20) +(10,20)", "down -1 (10,20) +(0,0)", "down -2 (10,20) +(0,0)",
+                                   "move -1 (15,18) +(5,-2)", "move -2 (15,18) +(5,-2)", "up -1 (15,18) +(0,0)",
+                                   "scroll -1 (15,18) +(0,-120)", "key enter", "key enter", "text ä"}));
     Input::RemoveDevice(mouse);
     EXPECT_EQ(ReadEvents(), Lines{"up -2 (15,18) +(0,0)"});
     EXPECT_EQ(ReadEvents(), Lines{});
@@ -149,7 +158,8 @@ TEST_F(Devices, FollowTheFirstFingerAsPointer) {
     screen.Set("finger1/press", 1);
     screen.Set("finger0/position", Vector2{104, 53});
     screen.Set("finger1/position", Vector2{310, 60});
-    EXPECT_EQ(ReadEvents(), (Lines{"down 0 (100,50) +(0,0)", "down 1 (300,60) +(0,0)", "move 0 (104,53) +(4,3)", "move 1 (310,60) +(10,0)"}));
+    EXPECT_EQ(ReadEvents(),
+              (Lines{"down 0 (100,50) +(0,0)", "down 1 (300,60) +(0,0)", "move 0 (104,53) +(4,3)", "move 1 (310,60) +(10,0)"}));
     EXPECT_EQ(Input::Vector("<Pointer>/position"), Vector2(104, 53));
     EXPECT_EQ(Input::Vector("<Pointer>/delta"), Vector2(4, 3));
     EXPECT_TRUE(Input::Held("<Pointer>/press"));

@@ -70,8 +70,10 @@ TEST_F(Questions, OfferWhatTheirFiltersAllow) {
     struct Case {
         const char *device, *layout, *pushed, *answer;
     };
-    for (const Case& each : {Case{"<Keyboard>", "", "buttonSouth", ""}, {"<Gamepad>", "", "buttonSouth", "<Gamepad>/buttonSouth complete"},
-                             {"", "Button", "leftStick/up", "<Gamepad>/leftStick/up complete"}, {"", "", "leftStick/up", "<Gamepad>/leftStick/y complete"}}) {
+    for (const Case& each : {Case{"<Keyboard>", "", "buttonSouth", ""},
+                             {"<Gamepad>", "", "buttonSouth", "<Gamepad>/buttonSouth complete"},
+                             {"", "Button", "leftStick/up", "<Gamepad>/leftStick/up complete"},
+                             {"", "", "leftStick/up", "<Gamepad>/leftStick/y complete"}}) {
         told.clear();
         const auto question = Ask();
         question->devicePath = each.device;

@@ -29,7 +29,9 @@ public:
         while (SDL_PollEvent(&event)) devices.Handle(event);
         Input::Read();
     }
-    void Touch(Uint32 type, SDL_FingerID finger, float x, float y) { devices.Handle({.tfinger = {.type = type, .touchId = 1, .fingerId = finger, .x = x, .y = y}}); }
+    void Touch(Uint32 type, SDL_FingerID finger, float x, float y) {
+        devices.Handle({.tfinger = {.type = type, .touchId = 1, .fingerId = finger, .x = x, .y = y}});
+    }
 
     Video video;
     SdlDevices devices;

@@ -81,7 +81,9 @@ TEST(Player, TellsWhatItDoesNotUnderstand) {
         std::vector<std::string> arguments;
         const char* complaint;
     };
-    for (const Case& each : {Case{{"--fly"}, "There is no option '--fly'."}, {{"--seconds"}, "--seconds needs a value."}, {{"--seconds", "ten"}, "--seconds needs a number, not 'ten'."},
+    for (const Case& each : {Case{{"--fly"}, "There is no option '--fly'."},
+                             {{"--seconds"}, "--seconds needs a value."},
+                             {{"--seconds", "ten"}, "--seconds needs a number, not 'ten'."},
                              {{"--speed", "slow"}, "--speed is real or fast, not 'slow'."}}) {
         const Ended ended = Start(each.arguments);
         EXPECT_EQ(ended.exitCode, 2);
