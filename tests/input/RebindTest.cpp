@@ -4,6 +4,7 @@
 #include "engine/core/Preferences.h"
 #include "input/ZELK_BindingRules.h"
 #include "input/ZELK_RebindSaveLoad.h"
+#include "vehicle/ZELK_SceneManager.h"
 
 using engine::InputAction;
 using engine::InputActions;
@@ -27,18 +28,19 @@ protected:
 
 }
 
-TEST_F(Rebinds, SurviveARestart) {
-    player.actions.Find("Vehicle/Throttle")->OverridePath(0, "<Keyboard>/u");
-    player.actions.Find("Vehicle/Handbrake")->OverridePath(0, "");
-    ZELK_RebindSaveLoad::Save();
-
-    AddInputActions();      // as a new run finds them
-    const InputActions& fresh = *ZELK_InputActions::Instance()->inputActions;
-    EXPECT_EQ(PathOf(fresh, "Vehicle/Throttle"), "<Keyboard>/w");
-    ZELK_RebindSaveLoad::Load();
-    EXPECT_EQ(PathOf(fresh, "Vehicle/Throttle"), "<Keyboard>/u");
-    EXPECT_EQ(PathOf(fresh, "Vehicle/Handbrake"), "");
-    EXPECT_EQ(PathOf(fresh, "Vehicle/Brake"), "<Keyboard>/s");
+TEST(RebindsOfAPlayer, SurviveARestart) {
+    {
+        Player player;
+        ZELK_SceneManager::Instance();
+        player.actions.Find("Vehicle/Throttle")->OverridePath(0, "<Keyboard>/u");
+        player.actions.Find("Vehicle/Handbrake")->OverridePath(0, "");
+    }
+    Player player;
+    EXPECT_EQ(PathOf(player.actions, "Vehicle/Throttle"), "<Keyboard>/w");
+    ZELK_SceneManager::Instance();
+    EXPECT_EQ(PathOf(player.actions, "Vehicle/Throttle"), "<Keyboard>/u");
+    EXPECT_EQ(PathOf(player.actions, "Vehicle/Handbrake"), "");
+    EXPECT_EQ(PathOf(player.actions, "Vehicle/Brake"), "<Keyboard>/s");
 }
 
 TEST_F(Rebinds, TakeOverTheTextOfOlderBuilds) {
