@@ -32,6 +32,7 @@ namespace {
 constexpr int kCells = 400;                             // of 1 m
 constexpr float kStep = 0.02f;                          // s
 constexpr float kSpeed = 36;                            // km/h
+
 struct Road {
     std::vector<Vector3> corners;
     std::vector<std::uint32_t> indices;
@@ -52,7 +53,9 @@ const Road& TheRoad() {
     return road;
 }
 
-Vector3 StartOf(int car) { return {10 + car % 10 * 34, 0.5f, 35 + car / 10 * 34}; }
+constexpr float kCircle = 15;                           // m
+Vector3 CentreOf(int car) { return {25 + car % 10 * 36, 0.5f, 25 + car / 10 * 36}; }
+Vector3 StartOf(int car) { return CentreOf(car) - Vector3(kCircle, 0, 0); }
 
 // Measures what lies between the first and the last thing of a physics step.
 class StepClock {
@@ -84,7 +87,6 @@ void Cars(benchmark::State& state) {
                      .showFrame = &Physics::ShowFrame}};
     Time::frameLength = Time::stepLength = kStep;
 
-    content::RegisterContent();
     auto mesh = std::make_shared<Mesh>();
     mesh->SetPositions(TheRoad().corners);
     mesh->SetTriangles(TheRoad().indices);
@@ -95,23 +97,23 @@ void Cars(benchmark::State& state) {
     struct Driver {
         ZELK_CarController& car;
         Shared<ZELK_Inputs> wishes;
-        ZELK_Input::ControlHandle control;
     };
     std::vector<Driver> drivers;
     const ZELK_CarController& saloon = content::BuildVehicle(content::Sedan());
     for (int i = 0; i < count; ++i) {
         drivers.push_back({World::Instantiate(saloon, StartOf(i))});
-        drivers[i].control = drivers[i].car.Inputs()->AcquireControl(&drivers[i].car);
     }
     const auto frame = [&] {
-        for (Driver& driver : drivers) {
-            driver.wishes->throttleInput = driver.car.speed < kSpeed ? 0.4f : 0;
-            driver.wishes->steerInput = 0.25f;
-            driver.control.Set(driver.wishes);          // a preset that comes with the first step makes the car forget them
+        for (int i = 0; i < count; ++i) {
+            auto& [car, wishes] = drivers[i];
+            const Vector3 out = car.Host().Position() - CentreOf(i), along(out.z, 0, -out.x);
+            wishes->throttleInput = car.speed < kSpeed ? 0.4f : 0;
+            wishes->steerInput = 0.3f + glm::dot(car.Host().Right(), Unit(along) + out * (1 / glm::length(out) - 1 / kCircle) * 2.0f);
+            car.Inputs()->OverrideInputs(wishes);
         }
         app.RunFrame();
     };
-    for (int i = 0; i < 300; ++i) frame();
+    for (int i = 0; i < 500; ++i) frame();
 
     clock = {};
     std::array<double, 4> stages{1, 1, 1, 1};           // ms
@@ -129,6 +131,8 @@ void Cars(benchmark::State& state) {
 }
 BENCHMARK(Cars)->Arg(1)->Arg(8)->Arg(100)->Iterations(1000)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
+btVector3 ToLibrary(Vector3 v) { return {v.x, v.y, v.z}; }
+
 void LibraryCars(benchmark::State& state) {
     const int count = int(state.range(0));
     btDefaultCollisionConfiguration configuration;
@@ -139,19 +143,18 @@ void LibraryCars(benchmark::State& state) {
     world.setGravity({0, -9.81f, 0});
 
     const Road& road = TheRoad();
+    const content::VehicleSpec saloon = content::Sedan();
     btTriangleIndexVertexArray triangles(int(road.indices.size() / 3), const_cast<int*>(reinterpret_cast<const int*>(road.indices.data())), 3 * sizeof(int),
                                          int(road.corners.size()), const_cast<float*>(&road.corners[0].x), sizeof(Vector3));
     btBvhTriangleMeshShape roadShape(&triangles, true);
     btRigidBody ground(0, nullptr, &roadShape);
     world.addRigidBody(&ground);
 
-    const content::VehicleSpec saloon = content::Sedan();
-    const Vector3 middle = saloon.centerOfMass;
     btCompoundShape hull;
     std::vector<std::unique_ptr<btBoxShape>> boxes;
     for (const content::HullBox& part : saloon.hull) {
-        boxes.push_back(std::make_unique<btBoxShape>(btVector3(part.size.x, part.size.y, part.size.z) / 2));
-        hull.addChildShape(btTransform(btQuaternion::getIdentity(), {part.center.x - middle.x, part.center.y - middle.y, part.center.z - middle.z}), boxes.back().get());
+        boxes.push_back(std::make_unique<btBoxShape>(ToLibrary(part.size / 2.0f)));
+        hull.addChildShape(btTransform(btQuaternion::getIdentity(), ToLibrary(part.center - saloon.centerOfMass)), boxes.back().get());
     }
     btVector3 inertia;
     hull.calculateLocalInertia(saloon.mass, inertia);
@@ -165,14 +168,15 @@ void LibraryCars(benchmark::State& state) {
     for (int i = 0; i < count; ++i) {
         auto& body = bodies.emplace_back(std::make_unique<btRigidBody>(saloon.mass, nullptr, &hull, inertia));
         const Vector3 start = StartOf(i);
-        body->setWorldTransform(btTransform(btQuaternion::getIdentity(), {start.x, start.y + 0.2f, start.z}));
+        body->setWorldTransform(btTransform(btQuaternion::getIdentity(), ToLibrary(start + Vector3(0, 0.2f, 0))));
         body->setActivationState(DISABLE_DEACTIVATION);
         world.addRigidBody(body.get());
         auto& car = cars.emplace_back(std::make_unique<btRaycastVehicle>(tuning, body.get(), &caster));
         car->setCoordinateSystem(0, 1, 2);
         for (int wheel = 0; wheel < 4; ++wheel) {
             const content::AxleSpec& axle = saloon.axles[wheel / 2];
-            car->addWheel({wheel % 2 ? axle.halfTrack : -axle.halfTrack, -0.01f, axle.z}, {0, -1, 0}, {-1, 0, 0}, saloon.wheels.travel, saloon.wheels.radius, tuning, wheel < 2);
+            car->addWheel({wheel % 2 ? axle.halfTrack : -axle.halfTrack, 0, axle.z}, {0, -1, 0}, {-1, 0, 0}, saloon.wheels.travel, saloon.wheels.radius, tuning,
+                          axle.steered);
         }
         world.addVehicle(car.get());
     }
@@ -186,7 +190,7 @@ void LibraryCars(benchmark::State& state) {
         }
         world.stepSimulation(kStep, 0);
     };
-    for (int i = 0; i < 300; ++i) step();
+    for (int i = 0; i < 500; ++i) step();
 
     StepClock clock;
     for (auto _ : state) {
@@ -205,4 +209,8 @@ BENCHMARK(LibraryCars)->Arg(1)->Arg(8)->Arg(100)->Iterations(1000)->UseManualTim
 
 }
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    content::RegisterContent();
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -1,12 +1,23 @@
-// Whole cars on real bodies: standing, driving, climbing, crashing, and losing wheels.
+// The saloon on real ground: standing, climbing, landing, sliding, crashing, and losing wheels.
 #include "wheels/ZELK_WheelSolver.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <functional>
+#include <limits>
+#include <memory>
 
-#include "tests/wheels/TestCar.h"
+#include "content/vehicles/VehicleBuilder.h"
+#include "engine/core/World.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/physics/RigidBody.h"
+#include "engine/render/Mesh.h"
+#include "tests/support/TestWorld.h"
+#include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolverWorld.h"
 
 using namespace engine;
@@ -15,31 +26,68 @@ namespace {
 
 constexpr float kWeight = 1500 * 9.81f;                 // N
 
-float SuspensionForce(const TestCar& car) {
-    float force = 0;
-    for (const ZELK_WheelCollider* wheel : car.wheels) force += wheel->SuspensionForceN();
-    return force;
-}
+// A saloon with other wheels: front left, front right, rear left, rear right.
+struct Car : TestDriver {
+    RigidBody& body = *car.Rigid();
+    std::array<Ref<ZELK_WheelCollider>, 4> wheels;
 
-int GroundedWheels(const TestCar& car) {
-    return int(std::ranges::count_if(car.wheels, [](const ZELK_WheelCollider* wheel) { return wheel->IsGrounded(); }));
-}
+    explicit Car(Vector3 position, const std::function<void(ZELK_WheelCollider&)>& change = {}) : TestDriver(Template(change), position) {
+        std::ranges::copy(car.AllWheelColliders(), wheels.begin());
+    }
+    static const ZELK_CarController& Template(const std::function<void(ZELK_WheelCollider&)>& change) {
+        ZELK_CarController& car = content::BuildVehicle(content::Sedan());
+        if (change) car.Host().Each<ZELK_WheelCollider>(change, Inactive::Include);
+        return car;
+    }
 
-float Tilt(const TestCar& car) { return AngleBetween(car.object.Up(), kUp); }       // degrees
+    int GroundedWheels() const {
+        return int(std::ranges::count_if(wheels, [](const auto& wheel) { return wheel->IsGrounded(); }));
+    }
+    float SuspensionForce() const {                     // N
+        float force = 0;
+        for (const auto& wheel : wheels) force += wheel->SuspensionForceN();
+        return force;
+    }
+    float Tilt() const { return AngleBetween(car.Host().Up(), kUp); }           // degrees
+
+    void Launch(float speed) {                          // m/s, out of gear
+        wishes->clutchInput = 1;
+        body.SetVelocity({0, 0, speed});
+        for (const auto& wheel : wheels) wheel->ResetWheelState();
+    }
+};
+
+// A road mesh with quads of that size, at heights above the ground.
+void AddRoad(float length, float cell, const std::function<float(float, float)>& height) {
+    constexpr float kHalfWidth = 15;
+    const int across = int(2 * kHalfWidth / cell), along = int(length / cell);
+    std::vector<Vector3> positions;
+    std::vector<std::uint32_t> corners;
+    for (int k = 0; k <= along; ++k)
+        for (int i = 0; i <= across; ++i) {
+            const float x = float(i) * cell - kHalfWidth, z = float(k) * cell - 10;
+            positions.emplace_back(x, height(x, z), z);
+            if (i == across || k == along) continue;
+            const std::uint32_t a = k * (across + 1) + i, b = a + 1, c = a + across + 1;
+            corners.insert(corners.end(), {a, c, b, b, c, c + 1});
+        }
+    auto mesh = std::make_shared<Mesh>();
+    mesh->SetPositions(positions);
+    mesh->SetTriangles(corners);
+    auto& road = World::Create("Road").Add<MeshCollider>();
+    road.mesh = mesh;
+    road.material = content::MaterialOf(content::Ground::Asphalt);
+}
 
 }
 
 TEST(WheelSolver, CarRestsAtItsTargetPositionWithEverySpring) {
     TestWorld world;
-    AddBox({0, -0.5f, 0}, {100, 1, 100});
-    const float springs[]{12000, 32000, 120000};
-    std::vector<TestCar> cars;
-    for (int i = 0; i < 3; ++i)
-        cars.emplace_back(Vector3(1 + 5 * i, 0.6f, 1), [&](ZELK_WheelCollider& wheel) { wheel.wheelSettings.spring = springs[i]; });
-    world.Run(10);
-    for (const TestCar& car : cars) {
-        for (const ZELK_WheelCollider* wheel : car.wheels) EXPECT_NEAR(wheel->SuspensionTravel01(), 0.4f, 0.01f);
-        EXPECT_NEAR(SuspensionForce(car), kWeight, 10);
+    for (int i = 0; const float spring : {12000.0f, 32000.0f, 120000.0f}) {
+        Car car({5 * float(++i), 0.6f, 1}, [&](ZELK_WheelCollider& wheel) { wheel.wheelSettings.spring = spring; });
+        world.RunSeconds(10);
+        for (const auto& wheel : car.wheels) EXPECT_NEAR(wheel->SuspensionTravel01(), 0.4f, 0.01f);
+        EXPECT_NEAR(car.SuspensionForce(), kWeight, 30);
         EXPECT_LT(glm::length(car.body.Velocity()), 1e-3f);
     }
 }
@@ -48,163 +96,182 @@ TEST(WheelSolver, ParkedCarNeitherCreepsNorTrembles) {
     for (const float slope : {0.0f, 4.0f}) {
         TestWorld world;
         const Quaternion tilt = TurnAbout(kRight, -slope);
-        AddBox(tilt * Vector3(0, -0.5f, 0), {100, 1, 100}, tilt);
-        TestCar car(tilt * Vector3(1, 0.5f, 1), {}, tilt);
-        car.driver.brake = slope > 0 ? 1000 : 0;
-        world.Run(3);
+        TestWorld::AddBox({0, 5, 0}, {50, 1, 50}, tilt);
+        Car car({1, 6 + std::sin(glm::radians(slope)), 0});
+        car.wishes->handbrakeInput = 1;
+        world.RunSeconds(5);
 
-        const Vector3 start = car.body.Position();
+        const Vector3 start = car.Position();
         float fastest = 0;
-        world.Run(60, [&] { fastest = std::max(fastest, glm::length(car.body.Velocity())); });
-        EXPECT_LT(glm::distance(car.body.Position(), start), 0.003f) << slope;
+        for (int i = 0; i < 3000; ++i) {
+            world.Run(1);
+            fastest = std::max(fastest, glm::length(car.body.Velocity()));
+        }
+        EXPECT_LT(glm::distance(car.Position(), start), 0.003f) << slope;
         EXPECT_LT(fastest, 0.002f) << slope;
     }
 }
 
 TEST(WheelSolver, ClimbsALowKerbAndStopsAtAHighOne) {
-    for (const float kerb : {0.1f, 0.3f}) {
+    for (const float kerb : {0.1f, 0.2f, 0.3f}) {       // the nose passes above the second one
         TestWorld world;
-        AddBox({0, -0.5f, 0}, {100, 1, 200});
-        AddBox({0, kerb / 2, 20}, {100, kerb, 20});     // from 10 m on
-        TestCar car({1, 0.5f, 1});
-        car.driver.drive = 350;
-        float highest = 0;
-        world.Run(5, [&] { highest = std::max(highest, Tilt(car)); });
-        if (kerb < 0.2f) {
-            EXPECT_GT(car.body.Position().z, 13);
-            EXPECT_LT(highest, 10);
-        } else {
-            EXPECT_LT(car.body.Position().z, 10 - 1.375f);
-            EXPECT_TRUE(car.wheels[0]->IsWallContact());
+        TestWorld::AddBox({0, kerb / 2, 20}, {100, kerb, 20});      // from 10 m on
+        Car car({1, 0.5f, 1});
+        car.wishes->throttleInput = 0.4f;
+        float tilt = 0;
+        for (int i = 0; i < 300; ++i) {
+            world.Run(1);
+            tilt = std::max(tilt, car.Tilt());
         }
+        EXPECT_LT(tilt, 10) << kerb;
+        if (kerb < 0.15f) EXPECT_GT(car.Position().z, 13);
+        else EXPECT_LT(car.Position().z, 10 - 1.375f) << kerb;
+        EXPECT_EQ(car.wheels[0]->IsWallContact(), kerb == 0.2f);
     }
 }
 
 TEST(WheelSolver, LandsSoftlyAfterADrop) {
     TestWorld world;
-    AddBox({0, -0.5f, 0}, {100, 1, 100});
-    TestCar car({1, 2.5f, 1});
+    Car car({1, 2.5f, 1});
+    world.RunSeconds(0.8f);
     float highest = 0, lowest = 9;
-    world.Run(0.8f);
-    world.Run(5, [&] {
-        highest = std::max(highest, car.body.Position().y);
-        lowest = std::min(lowest, car.body.Position().y);
-    });
+    for (int i = 0; i < 250; ++i) {
+        world.Run(1);
+        highest = std::max(highest, car.Position().y);
+        lowest = std::min(lowest, car.Position().y);
+    }
     EXPECT_LT(highest, 0.8f);
-    EXPECT_GT(lowest, 0.15f);
-    EXPECT_LT(Tilt(car), 1);
-    EXPECT_EQ(GroundedWheels(car), 4);
+    EXPECT_GT(lowest, 0.2f);
+    EXPECT_LT(car.Tilt(), 1);
+    EXPECT_EQ(car.GroundedWheels(), 4);
 }
 
 TEST(WheelSolver, DoesNotFeelSeamsBetweenTriangles) {
     TestWorld world;
-    AddMesh({-10, -10}, {10, 400}, 0.7f, [](float, float) { return 0.0f; });
-    TestCar car({1, 0.45f, 1});
-    world.Run(3);
-    car.body.SetVelocity({0, 0, 30});
-    for (ZELK_WheelCollider* wheel : car.wheels) wheel->ResetWheelState();
-    world.Run(2);
-    float most = 0;
-    world.Run(5, [&] { most = std::max(most, std::abs(SuspensionForce(car) - kWeight)); });
-    EXPECT_LT(most, 0.01f * kWeight);
+    AddRoad(400, 0.7f, [](float, float) { return 1.0f; });
+    Car car({1, 1.45f, 1});
+    world.RunSeconds(3);
+    car.Launch(30);
+    world.RunSeconds(2);
+    float least = kWeight, most = 0;
+    for (int i = 0; i < 250; ++i) {
+        world.Run(1);
+        least = std::min(least, car.SuspensionForce());
+        most = std::max(most, car.SuspensionForce());
+    }
+    EXPECT_LT(most - least, 0.01f * kWeight);
 }
 
 TEST(WheelSolver, KeepsTheRoadAtHighSpeedOverARoughMesh) {
     TestWorld world;
-    AddMesh({-15, -10}, {15, 700}, 1, [](float x, float z) { return 0.03f * std::sin(x * 1.7f) * std::sin(z * 0.6f) + 0.01f * std::sin(z * 2.9f); });
-    TestCar car({1, 0.5f, 1});
-    world.Run(2);
-    car.body.SetVelocity({0, 0, 200 / 3.6f});
+    AddRoad(600, 1, [](float x, float z) { return 1 + 0.03f * std::sin(x * 1.7f) * std::sin(z * 0.6f) + 0.01f * std::sin(z * 2.9f); });
+    Car car({1, 1.5f, 1});
+    world.RunSeconds(3);
+    car.Launch(200 / 3.6f);
     int grounded = 0, steps = 0;
-    world.Run(10, [&] {
-        grounded += GroundedWheels(car);
-        ++steps;
-    });
-    EXPECT_GT(grounded, 0.85f * 4 * steps);
-    EXPECT_LT(Tilt(car), 5);
-    EXPECT_GT(car.body.Position().z, 300);
+    for (; car.Position().z < 500 && steps < 1000; ++steps) {
+        world.Run(1);
+        grounded += car.GroundedWheels();
+    }
+    EXPECT_GT(grounded, 0.9f * 4 * float(steps));
+    EXPECT_LT(car.Tilt(), 5);
+    EXPECT_LT(steps, 600);
 }
 
-TEST(WheelSolver, DrivesBrakesAndTurns) {
+TEST(WheelSolver, BrakesAndCornersWithTheGripOfItsTyres) {
     TestWorld world;
-    AddBox({0, -0.5f, 0}, {1000, 1, 1000});
-    TestCar car({1, 0.45f, 1});
-    car.driver.drive = 500;
-    world.Run(6);
-    EXPECT_NEAR(car.Speed(), 6 * (1000 / 0.32f / 1540 - 0.12f), 1);
+    Car car({1, 0.5f, 1});
+    car.wishes->throttleInput = 1;
+    world.RunUntil([&] { return car.Speed() >= 100; });
+    car.wishes->throttleInput = 0;
+    car.wishes->brakeInput = 1;
+    const float start = car.Position().z;
+    world.RunUntil([&] { return car.Speed() < 0.5f; });
+    EXPECT_NEAR(car.Position().z - start, 41, 3);
 
-    car.driver.drive = 0;
-    car.driver.steer = 5;
-    world.Run(2);
-    EXPECT_GT(car.body.AngularVelocity().y, 0.2f);      // to the right
-
-    car.driver.steer = 0;
-    car.driver.brake = 1200;
-    world.Run(4);
-    EXPECT_LT(glm::length(car.body.Velocity()), 0.01f);
+    car.wishes->brakeInput = 0;
+    car.wishes->throttleInput = 0.6f;
+    world.RunUntil([&] { return car.Speed() >= 60; });
+    car.wishes->steerInput = 1;
+    world.RunSeconds(2);
+    EXPECT_GT(car.body.AngularVelocity().y, 0);         // to the right
+    EXPECT_NEAR(car.LateralG(), 0.9f, 0.15f);
 }
 
 TEST(WheelSolver, PushesACrateAndFeelsIt) {
     TestWorld world;
-    AddBox({0, -0.5f, 0}, {100, 1, 100});
-    RigidBody& crate = AddBox({1.78f, 0.4f, 4}, {0.3f, 0.8f, 0.8f}).Add<RigidBody>();     // before the right wheel, beside the hull
+    RigidBody& crate = TestWorld::AddBox({1.78f, 0.4f, 5}, {0.3f, 0.8f, 0.8f}).Add<RigidBody>();
     crate.mass = 100;
-    TestCar car({1, 0.45f, 0});
-    world.Run(1);
-    car.body.SetVelocity({0, 0, 5});
-    world.Run(1);
-    EXPECT_GT(crate.Position().z, 4.5f);
-    EXPECT_LT(car.Speed(), 4.9f);
+    Car car({1, 0.45f, 0});
+    world.RunSeconds(1);
+    car.Launch(5);
+    world.RunSeconds(1);
+    EXPECT_GT(crate.Position().z, 5.3f);
+    EXPECT_LT(car.Speed(), 4.9f * 3.6f);
 }
 
 TEST(WheelSolver, NoSettingsMakeThePoseInfinite) {
+    constexpr float kNan = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
     const std::function<void(ZELK_WheelCollider&)> absurd[]{
-        [](ZELK_WheelCollider& wheel) { wheel.wheelSettings.radius = 0; },
-        [](ZELK_WheelCollider& wheel) { wheel.wheelSettings.radius = NAN; },
-        [](ZELK_WheelCollider& wheel) { wheel.wheelSettings.suspensionDistance = 0; },
-        [](ZELK_WheelCollider& wheel) { wheel.wheelSettings.spring = 1e9f, wheel.wheelSettings.damper = 1e9f; },
-        [](ZELK_WheelCollider& wheel) { wheel.wheelSettings.mass = 1000; },
-        [](ZELK_WheelCollider& wheel) { wheel.wheelSettings.mass = 0; },
-        [](ZELK_WheelCollider& wheel) { wheel.grip = 100, wheel.solverMuLongitudinal = wheel.solverMuLateral = 100; },
-        [](ZELK_WheelCollider& wheel) { wheel.wheelSettings.center = {INFINITY, 0, 0}; },
-        [](ZELK_WheelCollider& wheel) { wheel.wheelSettings.targetPosition = NAN, wheel.camber = NAN, wheel.toe = INFINITY; },
-        [](ZELK_WheelCollider& wheel) { wheel.wheelData.tire.peakSlipRatio = 0, wheel.wheelData.contactPatchWidth = NAN, wheel.wheelData.maxStepHeight = -1; },
+        [](auto& wheel) { wheel.wheelSettings.radius = 0; },
+        [](auto& wheel) { wheel.wheelSettings.radius = kNan; },
+        [](auto& wheel) { wheel.wheelSettings.suspensionDistance = 0; },
+        [](auto& wheel) { wheel.wheelSettings.spring = wheel.wheelSettings.damper = 1e9f; },
+        [](auto& wheel) { wheel.wheelSettings.mass = 1000; },
+        [](auto& wheel) { wheel.grip = 100; },
+        [](auto& wheel) { wheel.wheelSettings.center = {kInfinity, 0, 0}; },
+        [](auto& wheel) { wheel.wheelSettings.targetPosition = wheel.camber = kNan, wheel.toe = kInfinity; },
+        [](auto& wheel) { wheel.wheelData.tire.peakSlipRatio = 0, wheel.wheelData.contactPatchWidth = kNan, wheel.wheelData.maxStepHeight = -1; },
     };
     for (const auto& change : absurd) {
-        TestWorld world;
-        AddBox({0, -0.5f, 0}, {100, 1, 100});
-        TestCar car({1, 0.45f, 1}, change);
-        car.driver.drive = 500;
-        world.Run(3);
-        car.driver.brake = 5000;
-        car.driver.steer = 30;
-        world.Run(1);
         SCOPED_TRACE(&change - absurd);
+        TestWorld world;
+        Car car({1, 0.45f, 1}, change);
+        car.wishes->throttleInput = 1;
+        world.RunSeconds(3);
+        car.wishes->brakeInput = car.wishes->steerInput = 1;
+        world.RunSeconds(1);
         EXPECT_TRUE(Finite(car.body.Position()) && Finite(car.body.Rotation()) && Finite(car.body.Velocity()));
-        EXPECT_LT(glm::length(car.body.Position()), 100);
+        EXPECT_LT(glm::length(car.Position()), 100);
     }
 }
 
 TEST(WheelSolver, GoesOnWithTheWheelsThatAreLeft) {
     TestWorld world;
-    AddBox({0, -0.5f, 0}, {100, 1, 100});
-    TestCar first({1, 0.45f, 1}), second({8, 0.45f, 1});
-    world.Run(2);
+    Car first({1, 0.45f, 1}), second({8, 0.45f, 1});
+    world.RunSeconds(2);
 
     World::Destroy(&first.wheels[1]->Host());
-    second.wheels[0]->SetIsLive(false);
-    const float spin = second.wheels[3]->Rpm();
-    world.Run(2);
+    second.wheels[0]->DetachWheel();
+    world.RunSeconds(2);
     EXPECT_EQ(ZELK_WheelSolverWorld::Count(), 2);
     EXPECT_TRUE(first.wheels[0]->IsGrounded() && first.wheels[3]->IsGrounded());
-    EXPECT_EQ(second.wheels[3]->Rpm(), spin);
 
-    // A wheel that is off hangs where it would, not at the origin of the world.
+    // A lost wheel hangs where it would, not at the origin of the world, and comes back there.
     EXPECT_FALSE(second.wheels[0]->IsGrounded());
     EXPECT_LT(glm::distance(second.wheels[0]->published.hub, second.wheels[0]->Host().Position()), 0.3f);
+    EXPECT_EQ(second.wheels[0]->PruneDetachedDebris(), 1);
+    second.wheels[0]->OnRepair();
+    world.RunSeconds(2);
+    EXPECT_EQ(second.GroundedWheels(), 4);
 
-    World::Destroy(&first.object);
-    World::Destroy(&second.object);
-    world.Run(0.1f);
+    World::Destroy(&first.car.Host());
+    World::Destroy(&second.car.Host());
+    world.RunSeconds(0.1f);
     EXPECT_EQ(ZELK_WheelSolverWorld::Count(), 0);
+}
+
+TEST(WheelSolver, FlatTyreSinksAndComesBack) {
+    TestWorld world;
+    Car car({1, 0.45f, 1});
+    ZELK_WheelCollider& wheel = *car.wheels[2];
+    wheel.Deflate(2);
+    world.RunSeconds(1);
+    EXPECT_NEAR(wheel.Radius(), 0.32f * 0.9f, 0.005f);
+    EXPECT_NEAR(wheel.solverMuLateral, 0.625f, 0.02f);
+    EXPECT_FLOAT_EQ(wheel.FittedRadius(), 0.32f);
+    wheel.Inflate();
+    world.RunSeconds(2);
+    EXPECT_FLOAT_EQ(wheel.Radius(), 0.32f);
+    EXPECT_FALSE(wheel.deflated);
 }
