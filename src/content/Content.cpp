@@ -4,6 +4,7 @@
 #include "content/InputContent.h"
 #include "content/Layers.h"
 #include "content/Settings.h"
+#include "content/scenes/Scenes.h"
 #include "content/vehicles/Vehicles.h"
 
 void content::RegisterContent() {
@@ -12,4 +13,5 @@ void content::RegisterContent() {
     AddGrounds();
     AddInputActions();
     AddVehicles();
+    AddScenes();
 }

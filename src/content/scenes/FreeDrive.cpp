@@ -1,0 +1,77 @@
+#include "content/scenes/FreeDrive.h"
+
+#include "content/Grounds.h"
+#include "content/scenes/Land.h"
+#include "content/scenes/Looks.h"
+#include "content/scenes/RoadLine.h"
+#include "content/scenes/SceneKit.h"
+#include "engine/core/Assets.h"
+#include "engine/core/World.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/render/MeshVisual.h"
+#include "vehicle/ZELK_CarController.h"
+#include "vehicle/ZELK_PrototypeContent.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr Vector2 kSize{600, 900};                  // m
+
+// A long straight, two bends, a hill with a slope of 10 % on either side, and a winding way back.
+constexpr Vector3 kRoad[] = {
+    {-210, 0, -250}, {-210, 0, -180}, {-210, 0, -110}, {-210, 0, -40}, {-210, 0, 30}, {-210, 0, 100}, {-210, 0, 165},
+    {-209, 0, 222}, {-186, 0.3f, 274}, {-134, 0.9f, 297}, {-78, 1.6f, 296}, {-22, 2.2f, 306}, {36, 2.6f, 334}, {96, 2.8f, 352},
+    {152, 3.2f, 326}, {172, 4, 268}, {150, 5.2f, 214}, {114, 7.2f, 164}, {98, 11, 108}, {108, 16.8f, 50}, {136, 22.6f, -6},
+    {162, 26.4f, -60}, {184, 27, -118}, {200, 23.5f, -178}, {208, 17.5f, -240}, {203, 11.2f, -302}, {170, 6.4f, -350},
+    {112, 3, -360}, {62, 1.4f, -330}, {12, 0.6f, -304}, {-46, 0.2f, -318}, {-92, 0, -350}, {-144, 0, -370}, {-192, 0, -350}, {-213, 0, -302}};
+
+constexpr float kRoadEdge = 5;                      // m from the middle: 4.5 of asphalt and a kerb stone
+
+void AddStrip(SceneObject& scene, const content::RoadLine& road, std::span<const Vector2> profile, content::Ground ground,
+              const std::shared_ptr<Material>& look) {
+    SceneObject& strip = scene.AddChild("Road");
+    auto& collider = strip.Add<MeshCollider>();
+    collider.mesh = road.Sweep(profile, 0, road.Length());
+    collider.material = content::MaterialOf(ground);
+
+    constexpr int kPieces = 14;
+    for (int i = 0; i < kPieces; ++i) {
+        auto& visual = strip.AddChild("Piece").Add<MeshVisual>();
+        visual.mesh = road.Sweep(profile, road.Length() * i / kPieces, road.Length() * (i + 1) / kPieces);
+        visual.materials = {look};
+        visual.castsShadow = false;
+    }
+}
+
+void AddRoad(SceneObject& scene, const content::RoadLine& road) {
+    const Vector2 surface[]{{-kRoadEdge, 0}, {-2.5f, 0}, {0, 0}, {2.5f, 0}, {kRoadEdge, 0}};
+    AddStrip(scene, road, surface, content::Ground::Asphalt, content::Looks::Road());
+
+    // Verges fall into the ground beside them.
+    const Vector2 right[]{{kRoadEdge, 0}, {kRoadEdge + 1.5f, -0.03f}, {kRoadEdge + 4, -0.2f}, {kRoadEdge + 8, -0.9f}};
+    Vector2 left[std::size(right)];
+    for (std::size_t i = 0; i < std::size(right); ++i) left[std::size(right) - 1 - i] = {-right[i].x, right[i].y};
+    for (const std::span<const Vector2> side : {std::span<const Vector2>(left), std::span<const Vector2>(right)})
+        AddStrip(scene, road, side, content::Ground::Grass, content::Looks::Of(content::Ground::Grass));
+}
+
+}
+
+void content::BuildFreeDrive(SceneObject& scene) {
+    SceneKit::AddServices(scene);
+
+    const RoadLine road(kRoad);
+    const std::vector<Yard> yards{{{-170, -250}, {-20, -60}}, {{-205, -115}, {-170, -105}}};
+    const Land land(kSize, road, yards, {{{-90, 60}, 32, Patch::Gravel}, {{-20, 150}, 38, Patch::Sand}});
+    land.AddGround(scene);
+    land.AddHorizon(scene);
+    AddRoad(scene, road);
+    SceneKit::AddBlock(scene, {-95, -0.5f, -155}, {150, 1, 190});
+    SceneKit::AddBlock(scene, {-187.5f, -0.5f, -110}, {35, 1, 10});
+
+    const RoadLine::Place start = road.At(60);
+    const auto& sedan = Assets::Load<ZELK_PrototypeContent>("ZELK_PrototypeContent")->vehicles.at(0);
+    World::Instantiate(*sedan, start.position + start.right * 2.1f + kUp * 0.5f, Facing(start.forward), &scene);
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/math/Vector.h"
+
+namespace engine {
+class SceneObject;
+}
+
+namespace content {
+
+class RoadLine;
+
+// A level place in the land, for what is built there.
+struct Yard {
+    engine::Vector2 low, high;                      // x and z, m
+    float height = 0;                               // m
+
+    float Distance(engine::Vector2 place) const;    // m, 0 inside
+};
+
+// A place where the grass has gone.
+struct Patch {
+    engine::Vector2 center;                         // x and z, m
+    float radius = 20;                              // m
+    enum Kind { Gravel = 1, Sand = 2 } kind = Gravel;
+};
+
+// Hills and meadows around a road. They follow its heights, lie a little below it, and are wilder away from it.
+class Land {
+public:
+    Land(engine::Vector2 size, const RoadLine& road, std::vector<Yard> yards, std::vector<Patch> patches);
+
+    float Height(engine::Vector2 place) const;      // m, also far outside the size
+    float ToRoad(engine::Vector2 place) const;      // m from its middle
+    bool InYard(engine::Vector2 place, float margin) const;
+
+    void AddGround(engine::SceneObject& scene) const;       // to drive on
+    void AddHorizon(engine::SceneObject& scene) const;      // to look at
+
+private:
+    engine::Color Paint(engine::Vector2 place, float height, float steepness) const;
+    float Bare(engine::Vector2 place, Patch::Kind kind) const;      // 0..1
+
+    engine::Vector2 size;
+    std::vector<engine::Vector3> road;
+    std::vector<Yard> yards;
+    std::vector<Patch> patches;
+};
+
+}

@@ -1,0 +1,98 @@
+#include "content/scenes/Looks.h"
+
+#include <vector>
+
+#include "engine/render/Material.h"
+#include "engine/render/Shader.h"
+#include "engine/render/Surfaces.h"
+
+using engine::Color;
+using engine::Material;
+using engine::Shader;
+using engine::Surfaces;
+
+namespace {
+
+std::shared_ptr<Material> Make(Shader shader, Color color) {
+    auto material = std::make_shared<Material>(std::make_shared<Shader>(std::move(shader)));
+    material->Set("_BaseColor", color);
+    return material;
+}
+
+Shader PaintedRoad() {
+    Shader road = Surfaces::Asphalt();
+    road.name = "Road";
+    road.surface += R"(
+    // Lines at both edges, dashes in the middle, kerb stones outside. Edges are one pixel soft.
+    float across = abs(uv.x), soft = max(fwidth(uv.x), 0.004), softAlong = max(fwidth(uv.y), 0.004);
+    float edgeLine = 1.0 - smoothstep(0.07 - soft, 0.07 + soft, abs(across - 4.2));
+    float dash = abs(fract(uv.y / 12.0) * 12.0 - 6.0);
+    float middleLine = (1.0 - smoothstep(0.06 - soft, 0.06 + soft, across)) * (1.0 - smoothstep(2.0 - softAlong, 2.0 + softAlong, dash));
+    float line = max(edgeLine, middleLine) * (0.75 + 0.25 * wear);
+
+    // Tyres polish two tracks in each lane.
+    float track = smoothstep(0.55, 0.0, abs(abs(across - 2.1) - 0.78));
+    surface.color *= 1.0 - 0.13 * track;
+    surface.color = mix(surface.color, vec3(0.86, 0.86, 0.83), line);
+
+    float kerb = smoothstep(4.5 - soft, 4.5 + soft, across);
+    float joint = smoothstep(0.012, 0.012 + softAlong, abs(fract(uv.y) - 0.5));
+    surface.color = mix(surface.color, vec3(0.62, 0.61, 0.58) * (0.85 + 0.2 * wear) * mix(0.75, 1.0, joint), kerb);
+)";
+    return road;
+}
+
+}
+
+std::shared_ptr<Material> content::Looks::Road() {
+    static const auto material = Make(PaintedRoad(), {0.37f, 0.37f, 0.38f, 1});
+    return material;
+}
+
+std::shared_ptr<Material> content::Looks::Of(Ground ground) {
+    static const auto materials = [] {
+        const auto asphalt = std::make_shared<Shader>(Surfaces::Asphalt()), loose = std::make_shared<Shader>(Surfaces::Grass());
+        const auto smooth = std::make_shared<Shader>(Surfaces::Asphalt());
+        smooth->name = "Smooth ground";
+        smooth->surface += "surface.roughness = 0.12 + 0.3 * wear;\n";
+
+        std::vector<std::shared_ptr<Material>> made;
+        const auto add = [&](const std::shared_ptr<Shader>& shader, Color color) {
+            made.push_back(std::make_shared<Material>(shader));
+            made.back()->Set("_BaseColor", color);
+        };
+        add(asphalt, {0.42f, 0.42f, 0.42f, 1});
+        add(loose, {0.58f, 0.55f, 0.50f, 1});           // gravel
+        add(loose, {0.40f, 0.52f, 0.24f, 1});           // grass
+        add(loose, {0.80f, 0.70f, 0.48f, 1});           // sand
+        add(smooth, {0.27f, 0.28f, 0.30f, 1});          // wet
+        add(smooth, {0.80f, 0.88f, 0.93f, 1});          // ice
+        add(asphalt, {0.55f, 0.52f, 0.48f, 1});         // rock
+        return made;
+    }();
+    return materials.at(static_cast<std::size_t>(ground));
+}
+
+std::shared_ptr<Material> content::Looks::Land() {
+    static const auto material = Make(Surfaces::Grass(), Color(1));
+    return material;
+}
+
+std::shared_ptr<Material> content::Looks::Things() {
+    static const auto material = [] {
+        Shader things = Surfaces::Plain();
+        things.name = "Things";
+        things.surface += R"(
+    if (vertexColor.a < 0.99) {
+        // Tufts of leaves, that melt together far away.
+        float near = clamp(1.4 - length(fwidth(fromEye)) * 4.0, 0.0, 1.0);
+        float tufts = mix(0.5, 0.6 * Noise(position * 3.1) + 0.4 * Noise(position * 9.0), near);
+        surface.color *= 0.7 + 0.6 * tufts;
+        surface.normal = Bumped(surface.normal, tufts * 0.22 * near);
+        surface.roughness = 0.95;
+    }
+)";
+        return Make(std::move(things), Color(1));
+    }();
+    return material;
+}

@@ -1,0 +1,54 @@
+#include "content/scenes/SceneKit.h"
+
+#include "camera/ZELK_Camera.h"
+#include "content/scenes/Looks.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/core/SceneObject.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/MeshVisual.h"
+#include "engine/render/Sky.h"
+#include "vehicle/ZELK_SceneManager.h"
+
+using namespace engine;
+
+namespace {
+
+void AddDaylight(SceneObject& scene) {
+    auto& sun = scene.AddChild("Sun").Add<Light>();
+    sun.Host().SetRotation(FromEuler({36, -128, 0}));
+    sun.kind = Light::Kind::Sun;
+    sun.color = {1, 0.96f, 0.9f, 1};
+    sun.shadows = true;
+    sun.Host().Add<Sky>().haze = 0.05f;
+}
+
+void AddCamera(SceneObject& scene) {
+    SceneObject& rig = scene.AddChild("Player Camera");
+    rig.Add<ZELK_Camera>();
+    auto& camera = rig.AddChild("Pivot").AddChild("Camera").Add<Camera>();
+    camera.isMain = true;
+    camera.nearPlane = 0.2f;
+    camera.farPlane = 2500;
+    camera.Host().Add<AudioListener>();
+}
+
+}
+
+void content::SceneKit::AddServices(SceneObject& scene) {
+    scene.AddChild("Scene Manager").Add<ZELK_SceneManager>();
+    AddDaylight(scene);
+    AddCamera(scene);
+}
+
+SceneObject& content::SceneKit::AddBlock(SceneObject& parent, Vector3 center, Vector3 size, Ground ground) {
+    SceneObject& block = MakeCube(parent.AddChild("Block"));
+    block.SetLocalPosition(center);
+    block.SetLocalScale(size);
+    block.Get<BoxCollider>()->material = MaterialOf(ground);
+    block.Get<MeshVisual>()->materials = {Looks::Of(ground)};
+    return block;
+}
