@@ -8,6 +8,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "engine/input/Input.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
@@ -35,7 +36,11 @@ public:
 }
 
 TestWorld::TestWorld()
-    : app({.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}) {
+    : app({.simulatedClock = true,
+           .readDevices = &Input::Read,
+           .beginStep = &Physics::BeginStep,
+           .simulate = &Physics::Simulate,
+           .showFrame = &Physics::ShowFrame}) {
     static const bool registered = (content::RegisterContent(), true);
     static_cast<void>(registered);
     log.clear();
