@@ -121,7 +121,7 @@ void BuildOptionalMap(engine::InputActions& actions) {
 
 }
 
-void AddInputActions() {
+void content::AddInputActions() {
     engine::Assets::Add<ZELK_InputActions>("ZELK_InputActions", [](ZELK_InputActions& asset) {
         asset.inputActions = std::make_shared<engine::InputActions>();
         BuildVehicleMap(*asset.inputActions);

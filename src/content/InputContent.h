@@ -1,4 +1,8 @@
 #pragma once
 
-// Registers what the player can do, and which keys and buttons do it: the asset "ZELK_InputActions".
+namespace content {
+
+// What the player can do, and which keys and buttons do it: the asset "ZELK_InputActions".
 void AddInputActions();
+
+}

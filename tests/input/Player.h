@@ -33,7 +33,7 @@ private:
         app.RunFrame();
     }
     static engine::InputActions& FreshActions() {
-        AddInputActions();
+        content::AddInputActions();
         return *ZELK_InputActions::Instance()->inputActions;
     }
 };

@@ -1,0 +1,126 @@
+// The saloon on dry asphalt: what the driving aids are worth, and how it follows two keys.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "content/vehicles/VehicleBuilder.h"
+#include "engine/core/World.h"
+#include "engine/input/Input.h"
+#include "engine/physics/RigidBody.h"
+#include "tests/support/TestWorld.h"
+#include "vehicle/ZELK_Input.h"
+#include "vehicle/ZELK_Stability.h"
+#include "wheels/ZELK_WheelCollider.h"
+
+namespace {
+
+struct Saloon {
+    explicit Saloon(bool ZELK_Stability::* aid, bool on) {
+        world.RunSeconds(1);                    // it stands, and has its preset
+        driver.car.Stability()->*aid = on;
+    }
+    void Reach(float kmh) {
+        driver.wishes->throttleInput = 1;
+        world.RunUntil([&] { return driver.Speed() >= kmh; });
+        driver.wishes->throttleInput = 0;
+    }
+
+    TestWorld world;
+    TestDriver driver{content::Sedan()};
+};
+
+float StoppingDistance(bool abs) {              // m
+    Saloon saloon(&ZELK_Stability::ABS, abs);
+    saloon.Reach(80);
+    const engine::Vector3 start = saloon.driver.Position();
+    saloon.driver.wishes->brakeInput = 1;
+    saloon.world.RunUntil([&] { return saloon.driver.Speed() < 0.5f; });
+    return glm::distance(start, saloon.driver.Position());
+}
+
+struct Start {
+    float seconds = 0;                          // to 50 km/h
+    float slip = 0;                             // the most of any wheel
+};
+Start FullThrottle(bool tcs) {
+    Saloon saloon(&ZELK_Stability::TCS, tcs);
+    Start start;
+    saloon.driver.wishes->throttleInput = 1;
+    start.seconds = saloon.world.RunUntil([&] {
+        for (const auto& wheel : saloon.driver.car.AllWheelColliders()) start.slip = std::max(start.slip, wheel->SlipRatio());
+        return saloon.driver.Speed() >= 50;
+    });
+    return start;
+}
+
+// Degrees between the car's nose and its way at their widest, when the driver jerks the wheel to both sides at 80 km/h.
+float WidestSlide(bool esp) {
+    Saloon saloon(&ZELK_Stability::ESP, esp);
+    saloon.Reach(80);
+    saloon.driver.car.Inputs()->overrideExternalInputs = true;          // no steering aid helps
+    float widest = 0;
+    for (const float steer : {0.4f, -0.4f, 0.0f, 0.0f, 0.0f}) {
+        saloon.driver.wishes->steerInput = steer;
+        saloon.world.RunUntil([&] {
+            widest = std::max(widest, engine::AngleBetween(saloon.driver.car.Rigid()->Velocity(), saloon.driver.car.Host().Forward()));
+            return false;
+        }, 0.5f);
+    }
+    return widest;
+}
+
+}
+
+TEST(DrivingAids, AbsStopsTheCarSooner) {
+    EXPECT_LT(StoppingDistance(true), 30);
+    EXPECT_GT(StoppingDistance(false), 33);
+}
+
+TEST(DrivingAids, TractionControlTurnsSpinIntoSpeed) {
+    const Start with = FullThrottle(true), without = FullThrottle(false);
+    EXPECT_LT(with.slip, 0.35f);
+    EXPECT_GT(without.slip, 0.8f);
+    EXPECT_LT(with.seconds, without.seconds - 0.5f);
+}
+
+TEST(DrivingAids, EspKeepsAJerkedCarInItsLane) {
+    EXPECT_LT(WidestSlide(true), 6);
+    EXPECT_GT(WidestSlide(false), 12);
+}
+
+// A player who changes the lane of a saloon with two keys, each held for a moment.
+TEST(SteeringWithKeys, ALaneChangeSettlesWithoutASecondSwing) {
+    struct Case {
+        float kmh, press;       // press: s, makes about 3.5 m
+    };
+    for (const Case& c : {Case{50, 0.4f}, Case{100, 0.48f}, Case{150, 0.42f}}) {
+        TestWorld world;
+        engine::InputDevice& keyboard = engine::Input::AddDevice("Keyboard");
+        ZELK_CarController& car = engine::World::Instantiate(content::BuildVehicle(content::Sedan()), {0, 0.5f, 0});
+        world.RunSeconds(1);
+        keyboard.Set("w", 1);
+        world.RunUntil([&] { return car.speed >= c.kmh; });
+        keyboard.Set("w", 0);
+        car.Inputs()->SetCruiseControl(true, c.kmh);
+        world.RunSeconds(0.5f);
+
+        const auto yawRate = [&] { return glm::degrees(car.Rigid()->AngularVelocity().y); };
+        const float lane = car.Host().Position().x;
+        for (const char* key : {"d", "a"}) {
+            keyboard.Set(key, 1);
+            world.RunSeconds(c.press);
+            keyboard.Set(key, 0);
+        }
+        float secondSwing = 0, settled = 0, time = 0;
+        world.RunUntil([&] {
+            secondSwing = std::max(secondSwing, yawRate());
+            if (std::abs(yawRate()) > 1) settled = time;
+            time += TestWorld::kStep;
+            return false;
+        }, 2);
+        EXPECT_NEAR(car.Host().Position().x - lane, 3.5f, 1) << c.kmh;
+        EXPECT_LT(secondSwing, 5) << c.kmh;         // deg/s, after up to 36
+        EXPECT_LT(settled, 0.7f) << c.kmh;
+    }
+}
