@@ -16,8 +16,8 @@ using namespace engine;
 
 namespace {
 
-constexpr int kLanes = 40, kRows = 4000;            // quads of 0.4 m: 320,000 triangles on 1.6 km
-constexpr float kCell = 0.4f;
+constexpr int kLanes = 16, kRows = 10000;           // quads of 1 m: 320,000 triangles on 10 km
+constexpr float kCell = 1;
 constexpr int kFan = 7;                             // spheres of one wheel
 
 struct Road {
@@ -38,9 +38,10 @@ struct Road {
     }
     std::vector<SphereCast> Wheels(int count) const {
         std::mt19937 random{1};
+        std::uniform_real_distribution<float> cell{0, kCell};
         std::vector<SphereCast> casts;
         for (int i = 0; i < count; ++i) {
-            const Vector3 hub = corners[random() % corners.size()] + Vector3{0, 0.6f, 0};
+            const Vector3 hub = corners[random() % corners.size()] + Vector3{cell(random), 0.6f, cell(random)};
             for (int k = 0; k < kFan; ++k)
                 casts.push_back({.origin = hub + Vector3{0.03f * static_cast<float>(k), 0, 0}, .direction = -kUp, .radius = 0.33f, .length = 0.5f});
         }

@@ -84,7 +84,10 @@ PhysicsWorld::~PhysicsWorld() = default;
 
 PhysicsWorld::Place& PhysicsWorld::PlaceOf(SceneObject& host) {
     Place*& place = byHost[&host];
-    if (!place) place = places.emplace_back(std::make_unique<Place>(&host)).get();
+    if (!place) {
+        place = places.emplace_back(std::make_unique<Place>()).get();
+        place->host = &host;
+    }
     return *place;
 }
 
@@ -101,13 +104,18 @@ void PhysicsWorld::Join(RigidBody& body) {
     place.body = std::make_unique<BodyState>(body, ++lastNumber);
     BodyState& state = *place.body;
     *body.state = &state;
-    for (const SceneObject* parent = host.Parent(); parent; parent = parent->Parent()) ++state.depth;
-    bodies.insert(std::upper_bound(bodies.begin(), bodies.end(), &state, [](auto a, auto b) { return a->depth < b->depth; }), &state);
+    SortIn(state);
     state.pose = state.previous = state.shown = {host.Position(), host.Rotation()};
     simulation->Add(state);
     host.Each<Collider>([&](const Collider& collider) {
         if (*collider.state) Attach(**collider.state);
     });
+}
+
+void PhysicsWorld::SortIn(BodyState& state) {
+    state.depth = 0;
+    for (const SceneObject* parent = state.body.Host().Parent(); parent; parent = parent->Parent()) ++state.depth;
+    bodies.insert(std::upper_bound(bodies.begin(), bodies.end(), &state, [](auto a, auto b) { return a->depth < b->depth; }), &state);
 }
 
 void PhysicsWorld::Leave(RigidBody& body) {
@@ -236,7 +244,11 @@ void PhysicsWorld::Synchronize() {
 
 void PhysicsWorld::Synchronize(Place& place) {
     const bool moved = place.host->TakeMoved();
-    if (moved && place.body) TakePose(*place.body);
+    if (moved && place.body) {
+        std::erase(bodies, place.body.get());
+        SortIn(*place.body);                        // it may have another parent now
+        TakePose(*place.body);
+    }
     for (const auto& collider : place.colliders) {
         if (moved) Attach(*collider);               // it may hang below another body now
         TakeOver(*collider, moved);

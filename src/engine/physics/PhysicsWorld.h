@@ -123,6 +123,7 @@ private:
 
     Place& PlaceOf(SceneObject& host);
     void DropIfEmpty(SceneObject& host);
+    void SortIn(BodyState& state);
     void TakePose(BodyState& state);                        // from its object
     void Synchronize(Place& place);
     void TakeOver(ColliderState& state, bool moved, bool fresh = false);    // what was written to the collider and to its object

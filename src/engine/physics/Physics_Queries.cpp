@@ -12,8 +12,8 @@ namespace engine {
 namespace {
 
 constexpr float kSightEnd = 0.001f;                 // m: a sight line to a point on a wall is free
-constexpr int kRunLength = 16;                      // casts that search together
-constexpr float kRunSize = 1.5f;                      // m, of the box around them: a wheel fits, an axle does not
+constexpr int kRunLength = SphereFan::kMost;        // casts that search together
+constexpr float kRunSize = 1.5f;                    // m, of the box around them: a wheel fits, an axle does not
 
 bool Asked(const ColliderState& state, LayerMask layers, const RigidBody* ignored = nullptr) {
     if (ignored && state.body && &state.body->body == ignored) return false;
@@ -58,6 +58,8 @@ Box PathOf(Vector3 origin, Vector3 direction, float radius, float length) {
     return {glm::min(origin, end) - (radius + kRounding), glm::max(origin, end) + (radius + kRounding)};
 }
 
+Box PathOf(const SphereSweep& sweep) { return PathOf(sweep.origin, sweep.direction, sweep.radius, sweep.nearest.distance); }
+
 void KeepNearer(Hit& best, const ColliderState& state, const Touch& touch) {
     if (!touch.found) return;
     const Hit hit = ToHit(state, touch);
@@ -66,7 +68,7 @@ void KeepNearer(Hit& best, const ColliderState& state, const Touch& touch) {
 
 // Casts that lie close together, like the fan of a wheel, share one search for colliders and triangles.
 void CastTogether(std::span<const SphereCast> casts, std::span<const Box> paths, const Box& around, std::span<Hit> hits) {
-    static thread_local std::array<SphereSweep, kRunLength> sweeps;         // too large to be made anew for each wheel
+    static thread_local SphereFan fan;              // too large to be made anew for each wheel
     PhysicsWorld::Get().EachNear(around.low, around.high, [&](const ColliderState& state) {
         const Box box{FromSolver(state.leaf->volume.Mins()), FromSolver(state.leaf->volume.Maxs())};
         std::array<int, kRunLength> asking;
@@ -77,24 +79,21 @@ void CastTogether(std::span<const SphereCast> casts, std::span<const Box> paths,
 
         for (int k = 0; k < count; ++k) {
             const int i = asking[k];
-            Start(sweeps[k], state.pose, casts[i], hits[i] ? hits[i].distance : casts[i].length);
+            fan.Start(k, state.pose.ToLocal(casts[i].origin), state.pose.DirectionToLocal(casts[i].direction), casts[i].radius,
+                      hits[i] ? hits[i].distance : casts[i].length);
         }
         if (state.shape.kind == Shape::Kind::Surface) {
-            Box local = PathOf(sweeps[0].origin, sweeps[0].direction, sweeps[0].radius, sweeps[0].nearest.distance);
-            for (int k = 1; k < count; ++k)
-                local.Include(PathOf(sweeps[k].origin, sweeps[k].direction, sweeps[k].radius, sweeps[k].nearest.distance));
-            for (int first = 0; first < count; first += SphereFan::kMost) {
-                SphereFan fan{std::span(sweeps).subspan(first, std::min(count - first, SphereFan::kMost))};
-                state.shape.mesh->Triangles().EachNear(local.low, local.high, [&](const Triangle& triangle) {
-                    fan.Add(triangle);
-                    return true;
-                });
-                fan.Finish();
-            }
+            Box local = PathOf(fan.sweeps[0]);
+            for (int k = 1; k < count; ++k) local.Include(PathOf(fan.sweeps[k]));
+            state.shape.mesh->Triangles().EachNear(local.low, local.high, [&](const Triangle& triangle) {
+                fan.Add(triangle);
+                return true;
+            });
+            for (int k = 0; k < count; ++k) fan.sweeps[k].FinishEdges();
         } else {
-            for (int k = 0; k < count; ++k) state.shape.Sweep(sweeps[k]);
+            for (int k = 0; k < count; ++k) state.shape.Sweep(fan.sweeps[k]);
         }
-        for (int k = 0; k < count; ++k) KeepNearer(hits[asking[k]], state, sweeps[k].nearest);
+        for (int k = 0; k < count; ++k) KeepNearer(hits[asking[k]], state, fan.sweeps[k].nearest);
     });
 }
 

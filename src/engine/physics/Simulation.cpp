@@ -16,7 +16,7 @@ namespace engine {
 
 namespace {
 
-constexpr float kRestingSpeed = 0.05f;              // m/s and rad/s
+constexpr float kRestingDrift = 0.02f;              // m and rad: a body that moves no further within two seconds rests
 constexpr float kJump = 5;                          // m: a kinematic body that is moved further in a step was put elsewhere
 
 // Flat ground made of triangles must not trip what slides over it.
@@ -114,7 +114,7 @@ void Simulation::Add(BodyState& state) {
     solver.body = std::make_unique<btRigidBody>(btRigidBody::btRigidBodyConstructionInfo(1, nullptr, &solver.parts, {1, 1, 1}));
     solver.body->setUserPointer(&state);
     solver.body->setUserIndex(0);
-    solver.body->setSleepingThresholds(kRestingSpeed, kRestingSpeed);
+    solver.body->setSleepingThresholds(RigidBody::kMaxSpeed, RigidBody::kMaxSpeed);        // speed does not matter, see StayAwake
     solver.simulated = state.pose;
     world->addRigidBody(solver.body.get());
 }
@@ -141,12 +141,13 @@ void Simulation::PlaceFixed(ColliderState& state, bool shapeChanged) {
     if (shapeChanged) RemoveFixed(state);
     if (state.trigger) return;
     if (!state.solver) {
-        auto solver = std::make_unique<SolverCollider>(SolidShape{state, false});
+        auto solver = std::make_unique<SolverCollider>(state);
         if (!solver->shape.Get()) return;
         btCollisionObject& object = solver->object;
         object.setCollisionShape(solver->shape.Get());
         object.setUserPointer(&state);
         object.setUserIndex(1);
+        object.forceActivationState(ISLAND_SLEEPING);       // only what moves has to look for contacts
         object.setWorldTransform(ToSolver(state.pose));
         if (state.shape.kind == Shape::Kind::Surface)
             object.setCollisionFlags(object.getCollisionFlags() | btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
@@ -309,6 +310,15 @@ void Simulation::Drag(BodyState& state, float length) {
     *state.body.written = false;
 }
 
+// Speed alone would not do: now and then a crate on a mesh twitches, and a body that crawls must not freeze.
+void Simulation::StayAwake(BodyState& state) {
+    SolverBody& solver = *state.solver;
+    const Vector3 way = state.pose.position - solver.restingPlace.position, turn = TurnVector(solver.restingPlace.rotation, state.pose.rotation);
+    if (std::max(glm::dot(way, way), glm::dot(turn, turn)) < kRestingDrift * kRestingDrift) return;
+    solver.restingPlace = state.pose;
+    solver.body->activate(true);
+}
+
 void Simulation::Step(const std::vector<BodyState*>& bodies, float length) {
     joints->Prepare(length);
     for (BodyState* state : bodies) Prepare(*state, length);
@@ -337,6 +347,7 @@ void Simulation::ReadBack(const std::vector<BodyState*>& bodies) {
         state->pose = pose;
         state->body.velocity = velocity;
         state->body.angularVelocity = turn;
+        StayAwake(*state);
     }
     joints->Follow();
 }

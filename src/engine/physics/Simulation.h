@@ -33,6 +33,8 @@ private:
 struct SolverCollider {                                     // of a fixed collider
     SolidShape shape;
     btCollisionObject object;
+
+    explicit SolverCollider(const ColliderState& state) : shape(state, false) {}
 };
 
 struct SolverBody {
@@ -49,6 +51,7 @@ struct SolverBody {
     bool awake = true;                                      // when the step began
     bool welded = false;                                    // follows another body, outside the solver
     Pose simulated;                                         // at the last simulation
+    Pose restingPlace;                                      // that it has not left for a while
 };
 
 class Simulation {
@@ -84,6 +87,7 @@ private:
     void Prepare(BodyState& state, float length);
     void Push(BodyState& state, float length);
     void Drag(BodyState& state, float length);              // a kinematic body
+    void StayAwake(BodyState& state);                       // unless it rests
 
     std::unique_ptr<Contacts> contacts;
     std::unique_ptr<Joints> joints;

@@ -1,31 +1,28 @@
-// Spheres that sweep through the same triangles side by side, like the fan of a wheel. Gives what each sweep alone would find.
 #pragma once
 
 #include <array>
-#include <span>
 
 #include "engine/math/Lanes.h"
 #include "engine/physics/Sweeps.h"
 
 namespace engine {
 
+// Spheres that start close together, like those of a wheel: each triangle is fetched and prepared once for all.
 class SphereFan {
 public:
-    static constexpr int kMost = 8;
+    static constexpr int kMost = 16;
 
-    explicit SphereFan(std::span<SphereSweep> members);
+    void Start(int index, Vector3 origin, Vector3 direction, float radius, float length);      // from 0, one by one
     void Add(const Triangle& triangle);
-    void Finish();                              // writes what was found into the sweeps
+
+    std::array<SphereSweep, kMost> sweeps;
 
 private:
-    struct Group {
-        Floats origin[3]{}, direction[3]{}, radius{};       // an unused lane goes nowhere and meets nothing
-        Floats nearest{};                       // m, the limit while nothing was found
-        std::array<const Triangle*, 4> face{};  // that was met there
+    struct Four {
+        Floats origin[3], direction[3], radius, limit;
     };
-
-    std::span<SphereSweep> sweeps;
-    std::array<Group, kMost / 4> groups;
+    std::array<Four, kMost / 4> fours;
+    int count = 0;
 };
 
 }

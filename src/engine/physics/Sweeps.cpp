@@ -10,7 +10,6 @@ namespace {
 // A sphere that slides along a surface at less than this slope does not run into it: a wheel beside a wall stays on its road.
 constexpr float kBrushing = 1e-3f;
 constexpr float kRounding = 1e-5f;              // m
-constexpr float kNoGain = 2e-5f;                // m; an edge lies no nearer than the plane of its face
 
 Vector3 Absolute(Vector3 v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
 
@@ -20,7 +19,8 @@ Triangle MakeTriangle(Vector3 a, Vector3 b, Vector3 c, int face) {
     // In double precision: slivers of a long road would get crooked normals.
     const glm::dvec3 across = glm::cross(glm::dvec3(b) - glm::dvec3(a), glm::dvec3(c) - glm::dvec3(a));
     const double length = glm::length(across);
-    return {a, b - a, c - a, length > 0 ? Vector3(across / length) : Vector3(), face};
+    const Vector3 lengths{glm::length(b - a), glm::length(c - a), glm::length(c - b)};
+    return {a, b - a, c - a, length > 0 ? Vector3(across / length) : Vector3(), 1.0f / glm::max(lengths, 1e-12f), face};
 }
 
 std::array<Triangle, 12> BoxTriangles(Vector3 half) {
@@ -67,7 +67,8 @@ Vector3 NearestPoint(const Triangle& triangle, Vector3 point) {
     return best;
 }
 
-void SphereSweep::AddNear(const Triangle& triangle, float approach, float height, float distance) {
+void SphereSweep::AddNear(const Triangle& triangle, const PlaneContact<float>& contact) {
+    const auto& [approach, height, distance, beside] = contact;
     if (radius > 0 && height < radius) {
         const Vector3 point = NearestPoint(triangle, origin), away = origin - point;
         const float gap = glm::length(away);
@@ -79,38 +80,29 @@ void SphereSweep::AddNear(const Triangle& triangle, float approach, float height
         if (approach < kBrushing) return;
     }
 
-    if (distance >= 0) {
-        // Measured from the corner: the error depends on the distance to the triangle, not on that to the middle of the world.
+    // A ray has no edge test to fall back on, so faces overlap by a hair for it.
+    if (distance >= 0 && beside <= (radius > 0 ? 0 : kRounding)) {
         const Vector3 foot = (origin - triangle.corner) + direction * distance - triangle.normal * radius;
-        const float across1 = glm::dot(triangle.normal, glm::cross(triangle.edge1, foot));
-        const float across2 = glm::dot(triangle.normal, glm::cross(foot, triangle.edge2));
-        const float area = glm::dot(triangle.normal, glm::cross(triangle.edge1, triangle.edge2));
-        // A ray has no edge test to fall back on, so faces overlap by a hair for it.
-        const float seam = radius > 0 ? 0 : kRounding * (glm::length(triangle.edge1) + glm::length(triangle.edge2));
-        if (across1 >= -seam && across2 >= -seam && across1 + across2 <= area + seam) {
-            nearest.Improve({distance, 0, triangle.corner + foot, triangle.normal, triangle.face, true});
-            return;
-        }
+        nearest.Improve({distance, 0, triangle.corner + foot, triangle.normal, triangle.face, true});
+        return;
     }
     if (radius == 0) return;
 
     if (openCount == static_cast<int>(open.size())) FinishEdges();
-    open[openCount++] = {&triangle, std::max(distance, 0.0f)};
+    open[openCount++] = {&triangle, std::max(distance, 0.0f), approach, distance >= 0 ? beside : 0};
 }
 
 void SphereSweep::FinishEdges() {
     for (int i = 0; i < openCount; ++i) {
-        const auto& [triangle, distance] = open[i];
-        if (distance > nearest.distance - kNoGain) continue;
-
-        // An edge is touched first only where the middle of the sphere lies beyond it, or drifts there while it passes the face.
-        const Vector3 &e1 = triangle->edge1, &e2 = triangle->edge2, e3 = e2 - e1;
-        const Vector3 middle = (origin - triangle->corner) + direction * distance;
-        const float approach = -glm::dot(triangle->normal, direction), drift = 4 * radius * radius * (1 / (approach * approach) - 1);
-        const auto beyond = [&](Vector3 edge, float across) { return across <= 0 || across * across <= drift * glm::dot(edge, edge); };
-        if (beyond(e1, glm::dot(triangle->normal, glm::cross(e1, middle)))) AddEdge(triangle->corner, e1, distance, triangle->face);
-        if (beyond(e2, glm::dot(triangle->normal, glm::cross(middle, e2)))) AddEdge(triangle->corner, e2, distance, triangle->face);
-        if (beyond(e3, glm::dot(triangle->normal, glm::cross(e3, middle - e1)))) AddEdge(triangle->corner + e1, e3, distance, triangle->face);
+        const auto& [triangle, distance, approach, beside] = open[i];
+        const float rest = nearest.distance - distance + kRounding;
+        if (rest < 0) continue;
+        // On the rest of the way the sphere cuts a growing disc out of the plane. It has to reach the triangle.
+        const float gap = beside - rest * std::sqrt(1 - approach * approach), depth = std::min(rest * approach, radius);
+        if (gap > 0 && gap * gap > depth * (2 * radius - depth)) continue;
+        AddEdge(triangle->corner, triangle->edge1, distance, triangle->face);
+        AddEdge(triangle->corner, triangle->edge2, distance, triangle->face);
+        AddEdge(triangle->corner + triangle->edge1, triangle->edge2 - triangle->edge1, distance, triangle->face);
     }
     openCount = 0;
 }
@@ -127,7 +119,10 @@ void SphereSweep::AddEdge(Vector3 start, Vector3 edge, float from, int face, flo
         const float b = ee * glm::dot(m, direction) - me * de;
         const float c = ee * (glm::dot(m, m) - reach * reach) - me * me;
         const float root = b * b - a * c;
-        if (root < 0) return;
+        if (root < 0 || (b >= 0 && c > 0)) return;
+        // Most edges would only be met beyond what was found already; that shows without a division.
+        const float rest = nearest.distance - from + kRounding;
+        if (a * rest < -b && (a * rest + 2 * b) * rest + c > 0) return;
         t = (-b - std::sqrt(root)) / a;
         along = (me + t * de) / ee;
     }

@@ -2,12 +2,10 @@
 #pragma once
 
 #include <algorithm>
-#include <bit>
 #include <cstdint>
 #include <span>
 #include <vector>
 
-#include "engine/math/Lanes.h"
 #include "engine/physics/Sweeps.h"
 
 namespace engine {
@@ -29,7 +27,7 @@ public:
 
 private:
     struct alignas(64) Node {
-        Floats low[3], high[3];
+        Floats low[3], high[3];                     // one lane per child
         std::int32_t child[4];                      // a node, or ~(first triangle * 4 + count); unused: an inverted box
     };
     struct Range;
