@@ -5,6 +5,7 @@
 
 class ZELK_CarController;
 
+// What a vehicle introduces itself to when it is created.
 class IZELK_Component {
 public:
     virtual ~IZELK_Component() = default;

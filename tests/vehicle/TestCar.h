@@ -37,9 +37,11 @@ struct TestWorld {
                              .simulate = &engine::Physics::Simulate,
                              .showFrame = &engine::Physics::ShowFrame}};
     inline static std::vector<std::string> log;
+    inline static int exceptions = 0;
 
     TestWorld() {
         log.clear();
+        exceptions = 0;
         engine::Log::written.Add(&Keep);
         engine::Time::frameLength = engine::Time::stepLength = kStep;
         engine::SceneObject& ground = engine::World::Create("Ground");
@@ -62,6 +64,7 @@ struct TestWorld {
 private:
     static void Keep(const std::string& text, const std::string&, engine::Log::Kind kind) {
         if (kind != engine::Log::Kind::Info) log.push_back(text);
+        exceptions += kind == engine::Log::Kind::Exception;
     }
 };
 

@@ -83,16 +83,42 @@ TEST(Vehicle, ModulesComeAndGoWhileItDrives) {
     EXPECT_GT(driver.Rear().producedMotorTorqueNM_Left, 0);
 }
 
-TEST(Vehicle, OutlivesADestroyedAxle) {
+TEST(Vehicle, NeedsNoneOfItsModules) {
+    for (const char* module : {"Engine", "Clutch", "Gearbox", "Differential", "Axles/ZELK_Axle_Front", "Axles/ZELK_Axle_Rear/WheelCollider_L",
+                               "Axles/ZELK_Axle_Rear", "Axles", "Addons", "Addons/Fuel Tank"}) {
+        TestWorld world;
+        TestDriver driver(BuildTestCar());
+        *driver.wishes = {.throttleInput = 1, .steerInput = 0.2f, .nosInput = 1};
+        world.Run(60);
+        SceneObject* const object = driver.car.Host().FindChild(module);
+        ASSERT_TRUE(object) << module;
+        World::DestroyNow(object);
+        world.Run(60);
+        *driver.wishes = {.brakeInput = 1, .handbrakeInput = 1};
+        world.Run(60);
+        EXPECT_EQ(TestWorld::exceptions, 0) << module << ": " << TestWorld::log.back();
+    }
+}
+
+TEST(Vehicle, ForgetsADestroyedAxle) {
     TestWorld world;
     TestDriver driver(BuildTestCar());
-    world.Run(10);
     EXPECT_EQ(driver.car.BrakedAxles().size(), 2u);
     World::DestroyNow(&driver.Front().Host());
     EXPECT_EQ(driver.car.BrakedAxles().size(), 1u);
     EXPECT_TRUE(driver.car.SteeredAxles().empty());
-    world.Run(10);
-    EXPECT_EQ(TestWorld::Logged("MissingObject"), 0);
+}
+
+TEST(Events, NobodyHearsThoseOfTheNextRun) {
+    static int heard = 0;
+    {
+        TestWorld world;
+        ZELK_Events::OnBehaviorChanged.Add([] { ++heard; });
+        ZELK_Events::Event_OnBehaviorChanged();
+    }
+    TestWorld world;
+    ZELK_Events::Event_OnBehaviorChanged();
+    EXPECT_EQ(heard, 1);
 }
 
 TEST(Vehicle, FrontAndRearAxleFollowFromTheWheels) {
