@@ -4,11 +4,13 @@
 #include "content/scenes/Land.h"
 #include "content/scenes/Looks.h"
 #include "content/scenes/RoadLine.h"
+#include "content/scenes/Scenery.h"
 #include "content/scenes/SceneKit.h"
 #include "engine/core/Assets.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/MeshCollider.h"
+#include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 #include "vehicle/ZELK_CarController.h"
 #include "vehicle/ZELK_PrototypeContent.h"
@@ -30,7 +32,7 @@ constexpr Vector3 kRoad[] = {
 constexpr float kRoadEdge = 5;                      // m from the middle: 4.5 of asphalt and a kerb stone
 
 void AddStrip(SceneObject& scene, const content::RoadLine& road, std::span<const Vector2> profile, content::Ground ground,
-              const std::shared_ptr<Material>& look) {
+              const std::shared_ptr<Material>& look, const content::Land* land = nullptr) {
     SceneObject& strip = scene.AddChild("Road");
     auto& collider = strip.Add<MeshCollider>();
     collider.mesh = road.Sweep(profile, 0, road.Length());
@@ -42,10 +44,14 @@ void AddStrip(SceneObject& scene, const content::RoadLine& road, std::span<const
         visual.mesh = road.Sweep(profile, road.Length() * i / kPieces, road.Length() * (i + 1) / kPieces);
         visual.materials = {look};
         visual.castsShadow = false;
+        if (!land) continue;
+        std::vector<Color> colors;                      // of the meadow around
+        for (const Vector3& corner : visual.mesh->Positions()) colors.push_back(land->ColorAt({corner.x, corner.z}));
+        visual.mesh->SetColors(colors);
     }
 }
 
-void AddRoad(SceneObject& scene, const content::RoadLine& road) {
+void AddRoad(SceneObject& scene, const content::RoadLine& road, const content::Land& land) {
     const Vector2 surface[]{{-kRoadEdge, 0}, {-2.5f, 0}, {0, 0}, {2.5f, 0}, {kRoadEdge, 0}};
     AddStrip(scene, road, surface, content::Ground::Asphalt, content::Looks::Road());
 
@@ -54,7 +60,7 @@ void AddRoad(SceneObject& scene, const content::RoadLine& road) {
     Vector2 left[std::size(right)];
     for (std::size_t i = 0; i < std::size(right); ++i) left[std::size(right) - 1 - i] = {-right[i].x, right[i].y};
     for (const std::span<const Vector2> side : {std::span<const Vector2>(left), std::span<const Vector2>(right)})
-        AddStrip(scene, road, side, content::Ground::Grass, content::Looks::Of(content::Ground::Grass));
+        AddStrip(scene, road, side, content::Ground::Grass, content::Looks::Land(), &land);
 }
 
 }
@@ -67,7 +73,9 @@ void content::BuildFreeDrive(SceneObject& scene) {
     const Land land(kSize, road, yards, {{{-90, 60}, 32, Patch::Gravel}, {{-20, 150}, 38, Patch::Sand}});
     land.AddGround(scene);
     land.AddHorizon(scene);
-    AddRoad(scene, road);
+    AddRoad(scene, road, land);
+    AddRoadside(scene, road);
+    AddWoods(scene, land);
     SceneKit::AddBlock(scene, {-95, -0.5f, -155}, {150, 1, 190});
     SceneKit::AddBlock(scene, {-187.5f, -0.5f, -110}, {35, 1, 10});
 

@@ -126,6 +126,8 @@ bool content::Land::InYard(Vector2 place, float margin) const {
     return std::ranges::any_of(yards, [&](const Yard& yard) { return yard.Distance(place) <= margin; });
 }
 
+bool content::Land::IsBare(Vector2 place) const { return std::max(Bare(place, Patch::Gravel), Bare(place, Patch::Sand)) > 0.05f; }
+
 float content::Land::Bare(Vector2 place, Patch::Kind kind) const {
     float most = 0;
     for (const Patch& patch : patches) {
@@ -135,6 +137,8 @@ float content::Land::Bare(Vector2 place, Patch::Kind kind) const {
     }
     return most;
 }
+
+Color content::Land::ColorAt(Vector2 place) const { return Paint(place, Height(place), 0); }
 
 Color content::Land::Paint(Vector2 place, float height, float steepness) const {
     constexpr Color kMeadow{0.40f, 0.52f, 0.24f, 1}, kDry{0.56f, 0.56f, 0.30f, 1}, kWood{0.20f, 0.33f, 0.17f, 1};

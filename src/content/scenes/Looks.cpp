@@ -78,6 +78,16 @@ std::shared_ptr<Material> content::Looks::Land() {
     return material;
 }
 
+std::shared_ptr<Material> content::Looks::Steel() {
+    static const auto material = [] {
+        auto steel = Make(Surfaces::Plain(), {0.66f, 0.68f, 0.70f, 1});
+        steel->Set("_Metal", 0.7f);
+        steel->Set("_Roughness", 0.5f);
+        return steel;
+    }();
+    return material;
+}
+
 std::shared_ptr<Material> content::Looks::Things() {
     static const auto material = [] {
         Shader things = Surfaces::Plain();

@@ -14,6 +14,7 @@ namespace content::Looks {
 std::shared_ptr<engine::Material> Road();       // with its lines; texture coordinates are metres: from the middle, and along
 std::shared_ptr<engine::Material> Of(content::Ground ground);
 std::shared_ptr<engine::Material> Land();       // in the colours of the corners
+std::shared_ptr<engine::Material> Steel();      // galvanised
 std::shared_ptr<engine::Material> Things();     // in the colours of the corners; alpha below 1: leaves
 
 }

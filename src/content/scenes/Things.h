@@ -1,0 +1,45 @@
+#pragma once
+
+#include <map>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "engine/math/Vector.h"
+
+namespace engine {
+class SceneObject;
+}
+
+namespace content {
+
+// Collects the look of still things. What stands close together becomes one mesh, so a thousand trees cost few calls.
+class Things {
+public:
+    // The frame that shapes are given in, until the next one. Its place says to which mesh they belong.
+    void StandAt(engine::Vector3 place, engine::Quaternion turn = {}, float scale = 1);
+
+    void Box(engine::Vector3 center, engine::Vector3 size, engine::Color color);
+    void Flat(std::span<const engine::Vector3> corners, engine::Color color);       // a convex plane; front as in engine::Mesh
+
+    // Turns a profile about the upright axis: x is the radius, y the height, from the top down. Roughness, 0..1, makes leaves of it.
+    void Round(std::span<const engine::Vector2> profile, int sides, engine::Color top, engine::Color bottom, float roughness = 0);
+
+    void Finish(engine::SceneObject& parent);
+
+private:
+    struct Piece {
+        std::vector<engine::Vector3> positions, normals;
+        std::vector<engine::Color> colors;
+        std::vector<std::uint32_t> triangles;
+    };
+    void Corner(engine::Vector3 position, engine::Vector3 normal, engine::Color color);
+
+    std::map<std::pair<int, int>, Piece> pieces;
+    Piece* piece = nullptr;
+    engine::Vector3 place;
+    engine::Quaternion turn;
+    float scale = 1;
+};
+
+}

@@ -1,0 +1,114 @@
+// Trees, more of them the further from the road, and the hedge at the end of the world.
+#include <array>
+#include <random>
+
+#include "content/Grounds.h"
+#include "content/scenes/Land.h"
+#include "content/scenes/Scenery.h"
+#include "content/scenes/Things.h"
+#include "engine/core/SceneObject.h"
+#include "engine/math/Noise.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/CapsuleCollider.h"
+
+using engine::Color;
+using engine::Mix;
+using engine::Vector2;
+using engine::Vector3;
+
+namespace {
+
+constexpr float kLeaves = 0.5f;                         // alpha
+constexpr Color kBark{0.36f, 0.29f, 0.23f, 1};
+
+void AddBroadleaf(content::Things& things, float tone) {
+    constexpr Vector2 trunk[]{{0.14f, 3}, {0.2f, 0.5f}, {0.3f, -0.5f}};
+    constexpr Vector2 crown[]{{0, 7.4f}, {1.2f, 7}, {2.1f, 5.9f}, {2.35f, 4.5f}, {1.8f, 3.2f}, {0.7f, 2.5f}, {0, 2.6f}};
+    const Color top = Mix(Color(0.47f, 0.60f, 0.22f, kLeaves), Color(0.62f, 0.60f, 0.25f, kLeaves), tone);
+    things.Round(trunk, 6, kBark, kBark);
+    things.Round(crown, 9, top, Color(0.16f, 0.27f, 0.10f, kLeaves), 0.75f);
+}
+
+void AddFir(content::Things& things, float tone) {
+    constexpr Vector2 trunk[]{{0.15f, 2}, {0.22f, -0.5f}};
+    const Color top = Mix(Color(0.28f, 0.43f, 0.22f, kLeaves), Color(0.22f, 0.38f, 0.26f, kLeaves), tone), bottom(0.10f, 0.20f, 0.12f, kLeaves);
+    things.Round(trunk, 5, kBark, kBark);
+    for (int i = 0; i < 4; ++i) {
+        const float low = 1.2f + 1.75f * static_cast<float>(i), width = 2.1f - 0.42f * static_cast<float>(i);
+        const Vector2 skirt[]{{0, low + 3.1f}, {0.55f * width, low + 1.2f}, {width, low}, {0, low + 0.35f}};
+        things.Round(skirt, 8, top, bottom, 0.5f);
+    }
+}
+
+void AddBush(content::Things& things, float tone) {
+    constexpr Vector2 leaves[]{{0, 1.5f}, {0.8f, 1.3f}, {1.2f, 0.7f}, {1, -0.2f}};
+    things.Round(leaves, 7, Mix(Color(0.42f, 0.54f, 0.22f, kLeaves), Color(0.58f, 0.58f, 0.28f, kLeaves), tone), Color(0.18f, 0.28f, 0.12f, kLeaves), 0.6f);
+}
+
+// Nobody gets past it: what looks like a hedge is a high wall.
+void AddBorder(engine::SceneObject& woods, content::Things& things, const content::Land& land) {
+    constexpr float kSegment = 5, kInside = 3, kHeight = 1.9f, kWidth = 1.5f, kWall = 40;       // m
+    constexpr Color kTop{0.40f, 0.53f, 0.21f, kLeaves}, kSide{0.24f, 0.36f, 0.14f, kLeaves};
+    const Vector2 half = land.Size() / 2.0f - kInside;
+    for (int side = 0; side < 4; ++side) {
+        const Vector3 along = side % 2 ? engine::kForward : engine::kRight, out = (side < 2 ? 1.0f : -1.0f) * Vector3(along.z, 0, along.x);
+        const float reach = side % 2 ? half.y : half.x, away = side % 2 ? half.x : half.y;
+
+        auto& wall = woods.AddChild("Border").Add<engine::BoxCollider>();
+        wall.Host().SetPosition(out * (away + kWall / 2));
+        wall.size = 2 * (reach + kWall) * along + kWall * glm::abs(out) + 2 * kWall * engine::kUp;
+        wall.material = content::HullMaterial();
+
+        const auto foot = [&](float at) {
+            const Vector3 place = out * away + along * at;
+            return place + engine::kUp * (land.Height({place.x, place.z}) - 0.2f);
+        };
+        const Vector3 wide = out * kWidth / 2.0f, high = engine::kUp * kHeight;
+        for (float at = -reach; at < reach; at += kSegment) {
+            const Vector3 from = foot(at), way = foot(std::min(at + kSegment, reach)) - from;
+            things.StandAt(from);
+            // Seen from inside only.
+            const bool turned = glm::dot(glm::cross(way, high), out) > 0;
+            const Vector3 begin = turned ? way : Vector3(), end = way - begin;
+            things.Flat(std::array{begin - wide, end - wide, end - wide + high, begin - wide + high}, kSide);
+            things.Flat(std::array{begin - wide + high, end - wide + high, end + wide + high, begin + wide + high}, kTop);
+        }
+    }
+}
+
+}
+
+void content::AddWoods(engine::SceneObject& scene, const Land& land) {
+    constexpr float kSpacing = 9;                       // m
+    const Vector2 half = land.Size() / 2.0f;
+    engine::SceneObject& woods = scene.AddChild("Woods");
+    Things things;
+    std::minstd_rand numbers(7);
+    const auto random = [&numbers] { return static_cast<float>(numbers() - numbers.min()) / static_cast<float>(numbers.max() - numbers.min()); };
+
+    constexpr float kBeyond = 180;                      // m outside, where nobody comes
+    for (float z = -half.y - kBeyond; z < half.y + kBeyond; z += kSpacing)
+        for (float x = -half.x - kBeyond; x < half.x + kBeyond; x += kSpacing) {
+            const Vector2 place(x + kSpacing * random(), z + kSpacing * random());
+            const float chance = random(), size = random(), tone = random(), kind = random();
+            const float toRoad = land.ToRoad(place);
+            const bool outside = std::abs(place.x) > half.x || std::abs(place.y) > half.y;
+            const float woodland = engine::Noise(place.x / 85 + 11, place.y / 85 + 5) + 0.12f * engine::SmoothStep((toRoad - 40) / 80);
+            const float density = 0.03f + 0.75f * engine::SmoothStep((woodland - 0.58f) / 0.12f);
+            if (chance > density || toRoad < 13 || land.InYard(place, 12) || land.IsBare(place)) continue;
+
+            const bool bush = kind < 0.12f || toRoad < 16, fir = !bush && kind < 0.3f + 0.6f * engine::Noise(place.x / 140, place.y / 140 + 30);
+            things.StandAt({place.x, land.Height(place), place.y}, engine::FromEuler({0, 360 * tone, 0}), 0.75f + 0.6f * size);
+            (bush ? AddBush : fir ? AddFir : AddBroadleaf)(things, tone);
+            if (bush || outside) continue;
+
+            auto& trunk = woods.AddChild("Trunk").Add<engine::CapsuleCollider>();
+            trunk.Host().SetPosition({place.x, land.Height(place) + 1, place.y});
+            trunk.radius = 0.25f;
+            trunk.height = 3;
+            trunk.material = HullMaterial();
+        }
+    AddBorder(woods, things, land);
+    things.Finish(woods);
+}
