@@ -99,6 +99,7 @@ void AddAxles(SceneObject& root, const VehicleSpec& spec) {
         axle.leftWheelCollider = &AddWheel(axle, models, spec, axleSpec, true);
         axle.rightWheelCollider = &AddWheel(axle, models, spec, axleSpec, false);
     }
+    AddWheelLooks(models, spec);
 }
 
 void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {
@@ -162,6 +163,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     SceneObject& root = World::CreateTemplate(spec.name);
     root.layer = kVehicleLayer;
     AddBody(root, spec);
+    AddBodyLooks(root, spec);
     auto& car = root.Add<ZELK_CarController>();
     AddAxles(root, spec);
     AddDrivetrain(root, spec);

@@ -2,10 +2,17 @@
 
 class ZELK_CarController;
 
+namespace engine {
+class SceneObject;
+}
+
 namespace content {
 
 struct VehicleSpec;
 
 ZELK_CarController& BuildVehicle(const VehicleSpec& spec);      // a template
+
+void AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);         // its steps that are seen
+void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
 
 }

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "content/shape/BodySpec.h"
 #include "engine/math/Vector.h"
 
 namespace content {
@@ -10,6 +11,7 @@ namespace content {
 struct AxleSpec {
     float z = 0;                                // m before the origin
     float halfTrack = 0.78f;                    // m
+    bool twinTyres = false;                     // two wheels side by side that move as one
     bool steered = false, driven = false, handbraked = false;
     float antirollForce = 500;                  // N
     float brakeTorque = 5000;                   // N m of both wheels
@@ -50,6 +52,9 @@ struct VehicleSpec {
 
     float maxSteerAngle = 37;                   // degrees
     float downForce = 3, airResistance = 16;    // coefficients of the aerodynamics
+
+    BodySpec body;
+    int spokes = 5;                             // of the rims
 
     bool ai = false;                            // drives by itself
 };

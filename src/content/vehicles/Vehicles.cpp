@@ -8,6 +8,17 @@
 
 using namespace content;
 
+namespace {
+
+// A smooth line of heights.
+engine::Curve Line(std::vector<engine::Curve::Key> keys) {
+    engine::Curve line{std::move(keys)};
+    line.Smooth();
+    return line;
+}
+
+}
+
 VehicleSpec content::Sedan() {
     return {
         .name = "Sedan",
@@ -22,6 +33,28 @@ VehicleSpec content::Sedan() {
                   {.z = -1.375f, .driven = true, .handbraked = true, .antirollForce = 500, .brakeShare = 0.65f}},
         .engine = {.turbo = true},
         .gears = {.ratios = {3.4f, 2.2f, 1.55f, 1.2f, 0.95f, 0.78f}},
+        .body = {
+            .paint = {0.06f, 0.16f, 0.36f, 1},
+            .front = 2.27f,
+            .rear = -2.35f,
+            .halfWidth = 0.91f,
+            .shoulder = Line({{-2.35f, 0.99f}, {-1.7f, 1.01f}, {-0.5f, 0.97f}, {0.9f, 0.93f}, {1.5f, 0.86f}, {2, 0.76f}, {2.27f, 0.68f}}),
+            .sill = Line({{-2.35f, 0.3f}, {-1.8f, 0.2f}, {1.8f, 0.18f}, {2.27f, 0.2f}}),
+            .cabin = {.front = 1, .rear = -1.78f, .halfWidth = 0.8f, .roofFront = 0.2f, .roofRear = -1, .roofHalfWidth = 0.58f, .height = 1.42f},
+            .inlays = {{kTrim, {Place::Front, 0.4f}, {Place::Side, 1.9f}, 0.535f, 0.685f, 0.65f, 0.75f},
+                       {kHeadLens, {Place::Front, 0.43f}, {Place::Side, 1.95f}, 0.55f, 0.67f, 0.665f, 0.735f},
+                       {kTrim, {Place::Front, -0.35f}, {Place::Front, 0.35f}, 0.47f, 0.64f},
+                       {kChrome, {Place::Front, -0.35f}, {Place::Front, 0.35f}, 0.548f, 0.565f},
+                       {kTrim, {Place::Front, -0.6f}, {Place::Front, 0.6f}, 0.23f, 0.36f},
+                       {kTailLens, {Place::Side, -2.1f}, {Place::Rear, 0.45f}, 0.8f, 0.92f, 0.78f, 0.9f},
+                       {kTrim, {Place::Rear, 0.62f}, {Place::Rear, -0.62f}, 0.32f, 0.42f},
+                       {kPlate, {Place::Rear, 0.26f}, {Place::Rear, -0.26f}, 0.62f, 0.73f},
+                       {kTrim, {Place::Side, 0.9f}, {Place::Side, 0.892f}, 0.24f, 0.92f},
+                       {kTrim, {Place::Side, -0.1f}, {Place::Side, -0.108f}, 0.24f, 0.95f},
+                       {kTrim, {Place::Side, -0.97f}, {Place::Side, -0.978f}, 0.5f, 0.98f},
+                       {kChrome, {Place::Side, 0.07f}, {Place::Side, -0.06f}, 0.8f, 0.825f},
+                       {kChrome, {Place::Side, -0.78f}, {Place::Side, -0.91f}, 0.81f, 0.835f}},
+        },
     };
 }
 
@@ -41,6 +74,36 @@ VehicleSpec content::Coupe() {
         .engine = {.torque = 330, .peakRPM = 4400, .redLineRPM = 7400},
         .gears = {.ratios = {3.4f, 2.2f, 1.6f, 1.25f, 1, 0.82f}, .upRPM = 6600, .downRPM = 3000},
         .maxSteerAngle = 42,
+        .body = {
+            .paint = {0.82f, 0.22f, 0.02f, 1},
+            .front = 2.12f,
+            .rear = -2.2f,
+            .halfWidth = 0.94f,
+            .frontBow = 3,
+            .noseRake = 0.3f,
+            .shoulder = Line({{-2.2f, 0.93f}, {-1.3f, 0.95f}, {-0.3f, 0.85f}, {0.6f, 0.8f}, {1.27f, 0.8f}, {1.8f, 0.66f}, {2.12f, 0.54f}}),
+            .sill = Line({{-2.2f, 0.3f}, {-1.7f, 0.16f}, {1.7f, 0.13f}, {2.12f, 0.15f}}),
+            .bonnetCrown = 0.02f,
+            .cabin = {.front = 1.22f, .rear = -1.75f, .halfWidth = 0.78f, .roofFront = 0.2f, .roofRear = -0.5f, .roofHalfWidth = 0.52f, .height = 1.17f,
+                      .crown = 0.03f, .bow = 3, .pillars = {}, .lastPillar = -0.62f, .seatRows = {-0.2f}},
+            .archFlare = 0.035f,
+            .inlays = {{kTrim, {Place::Front, 0.5f}, {Place::Side, 1.62f}, 0.46f, 0.53f, 0.62f, 0.68f},
+                       {kHeadLens, {Place::Front, 0.53f}, {Place::Side, 1.66f}, 0.475f, 0.515f, 0.63f, 0.665f},
+                       {kTrim, {Place::Front, -0.36f}, {Place::Front, 0.36f}, 0.18f, 0.3f},
+                       {kTrim, {Place::Front, 0.44f}, {Place::Front, 0.82f}, 0.2f, 0.36f, 0.2f, 0.33f},
+                       {kTrim, {Place::Side, -0.62f}, {Place::Side, -0.84f}, 0.5f, 0.74f, 0.62f, 0.84f},          // air for the engine
+                       {kTrim, {Place::Rear, 0.8f}, {Place::Rear, -0.8f}, 0.68f, 0.82f},
+                       {kTailLens, {Place::Rear, 0.78f}, {Place::Rear, -0.78f}, 0.745f, 0.765f},
+                       {kTailLens, {Place::Rear, 0.78f}, {Place::Rear, 0.48f}, 0.7f, 0.8f},
+                       {kTrim, {Place::Rear, 0.75f}, {Place::Rear, -0.75f}, 0.3f, 0.48f},
+                       {kPlate, {Place::Rear, 0.26f}, {Place::Rear, -0.26f}, 0.52f, 0.63f},
+                       {kTrim, {Place::Side, 0.72f}, {Place::Side, 0.712f}, 0.2f, 0.78f},
+                       {kTrim, {Place::Side, -0.55f}, {Place::Side, -0.558f}, 0.3f, 0.85f}},
+            .blocks = {{kTrim, {0, 1.09f, -2.02f}, {1.62f, 0.03f, 0.26f}, 0.012f, 6},
+                       {kTrim, {0.55f, 1, -1.98f}, {0.03f, 0.18f, 0.14f}, 0.01f, 0, true},
+                       {kChrome, {0.2f, 0.36f, -2.1f}, {0.11f, 0.08f, 0.14f}, 0.03f, 0, true}},
+        },
+        .spokes = 7,
     };
 }
 
@@ -64,6 +127,45 @@ VehicleSpec content::OffRoader() {
         .maxSteerAngle = 38,
         .downForce = 0,
         .airResistance = 30,
+        .body = {
+            .paint = {0.2f, 0.27f, 0.13f, 1},
+            .front = 2.15f,
+            .rear = -2.12f,
+            .halfWidth = 0.93f,
+            .frontBow = 6,
+            .sideBow = 16,
+            .noseRake = 0.03f,
+            .tailRake = 0.02f,
+            .shoulder = Line({{-2.15f, 1.2f}, {0.8f, 1.18f}, {1.5f, 1.16f}, {2.15f, 1.1f}}),
+            .sill = Line({{-2.15f, 0.52f}, {-1.7f, 0.42f}, {1.7f, 0.42f}, {2.15f, 0.52f}}),
+            .cabin = {.front = 0.95f, .rear = -2.02f, .halfWidth = 0.83f, .roofFront = 0.45f, .roofRear = -1.9f, .roofHalfWidth = 0.74f, .height = 1.82f,
+                      .crown = 0.03f, .bow = 6, .pillars = {-0.25f, -1.15f}, .lastPillar = -1.8f},
+            .archGap = 0.08f,
+            .archFlare = 0.05f,
+            .cladding = true,
+            .inlays = {{kTrim, {Place::Front, -0.82f}, {Place::Front, 0.82f}, 0.82f, 1.03f},
+                       {kChrome, {Place::Front, 0.5f}, {Place::Front, 0.74f}, 0.81f, 1.05f, 0, 0, true},
+                       {kHeadLens, {Place::Front, 0.52f}, {Place::Front, 0.72f}, 0.83f, 1.03f, 0, 0, true},
+                       {kTrim, {Place::Front, -0.9f}, {Place::Front, 0.9f}, 0.54f, 0.72f},
+                       {kTailLens, {Place::Rear, 0.86f}, {Place::Rear, 0.72f}, 0.85f, 1.12f},
+                       {kTrim, {Place::Rear, 0.9f}, {Place::Rear, -0.9f}, 0.54f, 0.7f},
+                       {kTrim, {Place::Side, 0.8f}, {Place::Side, 0.792f}, 0.5f, 1.17f},
+                       {kTrim, {Place::Side, -0.25f}, {Place::Side, -0.258f}, 0.5f, 1.17f},
+                       {kTrim, {Place::Side, -1.15f}, {Place::Side, -1.158f}, 0.95f, 1.18f},
+                       {kTrim, {Place::Side, 0}, {Place::Side, -0.14f}, 0.98f, 1.01f},
+                       {kTrim, {Place::Side, -0.95f}, {Place::Side, -1.09f}, 0.98f, 1.01f}},
+            .blocks = {{kTrim, {0, 0.62f, 2.2f}, {1.5f, 0.16f, 0.16f}, 0.04f},
+                       {kTrim, {0.36f, 0.85f, 2.26f}, {0.05f, 0.4f, 0.05f}, 0.015f, 0, true},
+                       {kTrim, {0, 1.03f, 2.26f}, {0.77f, 0.05f, 0.05f}, 0.015f},
+                       {kTrim, {0, 0.62f, -2.18f}, {1.5f, 0.14f, 0.14f}, 0.04f},
+                       {kTrim, {0, 1.02f, -2.22f}, {0.68f, 0.68f, 0.2f}, 0.09f},                    // spare wheel
+                       {kTrim, {0.62f, 1.87f, -0.75f}, {0.04f, 0.04f, 2}, 0.012f, 0, true},         // roof rack
+                       {kTrim, {0, 1.88f, 0}, {1.24f, 0.03f, 0.05f}, 0.01f},
+                       {kTrim, {0, 1.88f, -0.75f}, {1.24f, 0.03f, 0.05f}, 0.01f},
+                       {kTrim, {0, 1.88f, -1.5f}, {1.24f, 0.03f, 0.05f}, 0.01f},
+                       {kTrim, {0.9f, 0.45f, 0}, {0.14f, 0.05f, 1.5f}, 0.02f, 0, true}},            // steps
+        },
+        .spokes = 6,
     };
 }
 
@@ -87,6 +189,37 @@ VehicleSpec content::Minibus() {
         .maxSteerAngle = 40,
         .downForce = 0,
         .airResistance = 40,
+        .body = {
+            .paint = {0.86f, 0.82f, 0.7f, 1},
+            .secondPaint = {0.03f, 0.33f, 0.36f, 1},
+            .front = 2.6f,
+            .rear = -2.6f,
+            .halfWidth = 1.025f,
+            .frontBow = 4.5f,
+            .sideBow = 22,
+            .noseRake = 0.05f,
+            .tailRake = 0.01f,
+            .shoulder = Line({{-2.6f, 1.25f}, {2.6f, 1.2f}}),
+            .sill = Line({{-2.6f, 0.36f}, {-2, 0.27f}, {2, 0.27f}, {2.6f, 0.32f}}),
+            .bonnetCrown = 0,
+            .cabin = {.front = 2.48f, .rear = -2.54f, .halfWidth = 0.97f, .roofFront = 2.12f, .roofRear = -2.46f, .roofHalfWidth = 0.87f, .height = 2.42f,
+                      .crown = 0.08f, .bow = 4.5f, .glassFrom = 0.08f, .pillars = {1.35f, 0.5f, -0.35f, -1.2f}, .lastPillar = -2.1f,
+                      .seatRows = {1.35f, 0.4f, -0.55f, -1.5f}},
+            .twoTone = true,
+            .inlays = {{kChrome, {Place::Front, 0.52f}, {Place::Front, 0.82f}, 0.62f, 0.92f, 0, 0, true},
+                       {kHeadLens, {Place::Front, 0.55f}, {Place::Front, 0.79f}, 0.65f, 0.89f, 0, 0, true},
+                       {kAmberLens, {Place::Front, 0.62f}, {Place::Front, 0.74f}, 0.96f, 1.03f},
+                       {kChrome, {Place::Front, -0.36f}, {Place::Front, 0.36f}, 0.6f, 0.9f},
+                       {kTrim, {Place::Front, -0.34f}, {Place::Front, 0.34f}, 0.62f, 0.88f},
+                       {kTailLens, {Place::Rear, 0.93f}, {Place::Rear, 0.82f}, 0.75f, 1.05f},
+                       {kTrim, {Place::Rear, 0.004f}, {Place::Rear, -0.004f}, 0.45f, 1.22f},
+                       {kPlate, {Place::Rear, 0.62f}, {Place::Rear, 0.12f}, 0.58f, 0.69f},
+                       {kChrome, {Place::Side, 2.3f}, {Place::Side, -2.4f}, 1.12f, 1.14f},
+                       {kTrim, {Place::Side, 1.13f}, {Place::Side, 1.122f}, 0.34f, 1.2f},
+                       {kTrim, {Place::Side, 0.35f}, {Place::Side, 0.342f}, 0.34f, 1.2f}},
+            .blocks = {{kChrome, {0, 0.42f, 2.58f}, {1.8f, 0.14f, 0.14f}, 0.05f}, {kChrome, {0, 0.42f, -2.6f}, {1.8f, 0.14f, 0.12f}, 0.05f}},
+        },
+        .spokes = 10,
     };
 }
 
@@ -103,20 +236,67 @@ VehicleSpec content::RecoveryTruck() {
                  {{0, 0.65f, -1.8f}, {2.3f, 0.4f, 4.4f}},          // bed
                  {{0, 1.5f, -2.8f}, {0.8f, 1.3f, 2.2f}}},          // boom
         .axles = {{.z = 2.4f, .halfTrack = 1, .steered = true, .driven = true, .antirollForce = 20000, .brakeTorque = 20000},
-                  {.z = -1.3f, .halfTrack = 1, .driven = true, .handbraked = true, .antirollForce = 20000, .brakeTorque = 20000, .brakeShare = 0.65f},
-                  {.z = -2.7f, .halfTrack = 1, .driven = true, .handbraked = true, .antirollForce = 20000, .brakeTorque = 20000, .brakeShare = 0.65f}},
+                  {.z = -1.3f, .halfTrack = 1, .twinTyres = true, .driven = true, .handbraked = true, .antirollForce = 20000, .brakeTorque = 20000, .brakeShare = 0.65f},
+                  {.z = -2.7f, .halfTrack = 1, .twinTyres = true, .driven = true, .handbraked = true, .antirollForce = 20000, .brakeTorque = 20000, .brakeShare = 0.65f}},
         .wheels = {.radius = 0.5f, .width = 0.3f, .travel = 0.25f, .target = 0.45f, .spring = 160000, .damper = 16000},
         .engine = {.torque = 1400, .peakRPM = 1300, .idleRPM = 600, .redLineRPM = 2600, .topSpeed = 110},
         .gears = {.ratios = {6.5f, 4.2f, 2.8f, 1.9f, 1.35f, 1}, .upRPM = 2000, .downRPM = 1000},
         .maxSteerAngle = 38,
         .downForce = 0,
         .airResistance = 90,
+        .body = {
+            .paint = {0.86f, 0.5f, 0.02f, 1},
+            .front = 3.5f,
+            .rear = 0.5f,
+            .halfWidth = 1.18f,
+            .frontBow = 7,
+            .sideBow = 18,
+            .noseRake = 0.06f,
+            .tailRake = 0,
+            .shoulder = Line({{0.5f, 1.78f}, {2, 1.76f}, {3.5f, 1.66f}}),
+            .sill = Line({{0.5f, 0.62f}, {3.5f, 0.62f}}),
+            .cabin = {.front = 2.05f, .rear = 0.56f, .halfWidth = 1.1f, .roofFront = 1.72f, .roofRear = 0.6f, .roofHalfWidth = 1, .height = 2.95f,
+                      .crown = 0.05f, .bow = 7, .pillars = {}, .lastPillar = 0.72f, .seatRows = {1.25f}},
+            .archGap = 0.12f,
+            .archFlare = 0.05f,
+            .cladding = true,
+            .inlays = {{kTrim, {Place::Front, -0.6f}, {Place::Front, 0.6f}, 1, 1.6f},
+                       {kChrome, {Place::Front, -0.6f}, {Place::Front, 0.6f}, 1.15f, 1.18f},
+                       {kChrome, {Place::Front, -0.6f}, {Place::Front, 0.6f}, 1.3f, 1.33f},
+                       {kChrome, {Place::Front, -0.6f}, {Place::Front, 0.6f}, 1.45f, 1.48f},
+                       {kHeadLens, {Place::Front, 0.74f}, {Place::Front, 1.04f}, 1.02f, 1.24f},
+                       {kAmberLens, {Place::Front, 0.84f}, {Place::Front, 1.04f}, 1.28f, 1.35f},
+                       {kTrim, {Place::Side, 1.85f}, {Place::Side, 1.842f}, 0.95f, 1.74f},
+                       {kTrim, {Place::Side, 0.7f}, {Place::Side, 0.692f}, 0.7f, 1.74f}},
+            .blocks = {{kTrim, {0, 0.75f, 3.56f}, {2.34f, 0.4f, 0.24f}, 0.05f},                     // bumper
+                       {kTrim, {0.42f, 0.88f, -1.7f}, {0.12f, 0.26f, 4.7f}, 0.02f, 0, true},        // frame
+                       {kPaint, {0, 1.28f, -1.85f}, {2.34f, 0.14f, 4.3f}, 0.03f},                   // bed
+                       {kPaint, {1.1f, 1.42f, -1.85f}, {0.12f, 0.2f, 4.3f}, 0.03f, 0, true},
+                       {kTrim, {1, 0.95f, -0.1f}, {0.34f, 0.5f, 0.75f}, 0.04f, 0, true},            // tanks
+                       {kPaint, {0, 1.75f, -0.4f}, {1.7f, 0.85f, 0.9f}, 0.05f},                     // winch house
+                       {kPaint, {0, 2.02f, -2.35f}, {0.36f, 0.34f, 4.1f}, 0.04f, 18},               // boom
+                       {kTrim, {0, 2.62f, -4.24f}, {0.42f, 0.42f, 0.3f}, 0.08f, 18},
+                       {kTrim, {0.6f, 1.5f, -3.1f}, {0.1f, 0.1f, 1.7f}, 0.03f, 30, true},
+                       {kTrim, {0, 0.75f, -3.96f}, {2.2f, 0.14f, 0.1f}, 0.02f},
+                       {kTailLens, {0.95f, 0.98f, -3.99f}, {0.3f, 0.12f, 0.05f}, 0.01f, 0, true},
+                       {kAmberLens, {0.6f, 3.02f, 1.2f}, {0.3f, 0.14f, 0.22f}, 0.04f, 0, true},
+                       {kChrome, {1.02f, 2.35f, 0.42f}, {0.12f, 1.9f, 0.12f}, 0.04f}},              // exhaust
+        },
+        .spokes = 8,
     };
 }
 
 VehicleSpec content::Police() {
     VehicleSpec spec = Sedan();
     spec.name = "ZELK_PoliceSedan01";
+    spec.body.paint = {0.85f, 0.86f, 0.88f, 1};
+    spec.body.secondPaint = {0.02f, 0.07f, 0.45f, 1};
+    const std::vector<Inlay> marks{{kSecondPaint, {Place::Side, 0.89f}, {Place::Side, -0.96f}, 0.5f, 0.78f}, {kSecondPaint, {Place::Rear, 0.6f}, {Place::Rear, -0.6f}, 0.5f, 0.56f}};
+    spec.body.inlays.insert(spec.body.inlays.begin(), marks.begin(), marks.end());
+    const std::vector<Block> lightBar{{kTrim, {0, 1.45f, -0.35f}, {1.1f, 0.05f, 0.26f}, 0.015f},
+                                      {kBlueLens, {0.34f, 1.51f, -0.35f}, {0.4f, 0.1f, 0.22f}, 0.03f, 0, true},
+                                      {kChrome, {0, 1.5f, -0.35f}, {0.26f, 0.08f, 0.2f}, 0.02f}};
+    spec.body.blocks.insert(spec.body.blocks.end(), lightBar.begin(), lightBar.end());
     return spec;
 }
 

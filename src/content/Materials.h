@@ -1,0 +1,20 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/math/Vector.h"
+
+namespace engine {
+class Material;
+}
+
+namespace content {
+
+// Materials for things that are built in code.
+std::shared_ptr<engine::Material> Paint(engine::Color color);
+std::shared_ptr<engine::Material> Plain(engine::Color color, float roughness, float metal = 0);
+std::shared_ptr<engine::Material> Glass();
+std::shared_ptr<engine::Material> Lens(engine::Color color);                // of lamps
+std::shared_ptr<engine::Material> Rubber(float radius, float width);        // of tyres, m
+
+}

@@ -1,0 +1,74 @@
+#include "content/shape/WheelMesh.h"
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "content/shape/MeshBuilder.h"
+
+using engine::Vector2;
+using engine::Vector3;
+
+namespace {
+
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+constexpr float kSmooth = 32;                   // degrees
+
+// Turns a line of (x, radius) about the axle. It is seen from the side to which its left looks when it runs outward.
+void Lathe(content::MeshBuilder& mesh, int part, const std::vector<Vector2>& line, int steps) {
+    const auto point = [&](int column, int row) {
+        const float angle = kTurn * float(column % steps) / float(steps);
+        return Vector3(line[row].x, line[row].y * std::cos(angle), line[row].y * std::sin(angle));
+    };
+    mesh.Grid(steps, int(line.size()) - 1, point, [part](int, int) { return part; });
+}
+
+content::MeshBuilder OneWheel(const content::WheelShape& shape) {
+    using namespace content;
+    constexpr int kSteps = 36;
+    const float R = shape.radius, half = shape.width / 2, rim = R * shape.rim, face = half - 0.018f;
+    MeshBuilder mesh;
+
+    // Tyre: from the outer bead over the tread to the inner one.
+    Lathe(mesh, kTyre, {{half - 0.012f, rim - 0.004f}, {half, rim + 0.2f * (R - rim)}, {half + 0.004f, rim + 0.5f * (R - rim)}, {half - 0.006f, R - 0.022f},
+                        {half - 0.028f, R - 0.003f}, {0, R}, {-half + 0.028f, R - 0.003f}, {-half + 0.006f, R - 0.022f}, {-half, rim + 0.4f * (R - rim)},
+                        {-half + 0.012f, rim}}, kSteps);
+
+    // Rim: a bright edge, the barrel behind it, and a dark disc that closes the far end.
+    Lathe(mesh, kRim, {{face - 0.03f, rim - 0.022f}, {face, rim - 0.016f}, {face + 0.006f, rim - 0.004f}, {face + 0.004f, rim + 0.002f}}, kSteps);
+    Lathe(mesh, kBrake, {{-half * 0.5f, rim - 0.03f}, {face - 0.03f, rim - 0.022f}}, kSteps);
+    Lathe(mesh, kBrake, {{-half * 0.5f, 0}, {-half * 0.5f, rim - 0.03f}}, kSteps);
+    Lathe(mesh, kRim, {{0.01f, rim * 0.25f}, {0.012f, rim * 0.72f}}, kSteps);          // brake disc
+
+    const float hub = face - shape.dish;
+    Lathe(mesh, kRim, {{hub + 0.012f, 0}, {hub + 0.01f, rim * 0.17f}, {hub - 0.02f, rim * 0.26f}}, 20);
+
+    for (int spoke = 0; spoke < shape.spokes; ++spoke) {
+        const float middle = kTurn * (float(spoke) + 0.5f) / float(shape.spokes);
+        const auto at = [&](float x, float radius, float aside) {
+            return Vector3(x, radius * std::cos(middle) - aside * std::sin(middle), radius * std::sin(middle) + aside * std::cos(middle));
+        };
+        const float inner = rim * 0.15f, outer = rim - 0.012f, thick = 0.035f;
+        const float innerHalf = rim * 0.13f * 5 / float(shape.spokes), outerHalf = rim * 0.2f * 5 / float(shape.spokes);
+        const Vector3 a = at(hub, inner, -innerHalf), b = at(face - 0.004f, outer, -outerHalf), c = at(face - 0.004f, outer, outerHalf), d = at(hub, inner, innerHalf);
+        const Vector3 back(thick, 0, 0);
+        mesh.Quad(kRim, a, b, c, d);
+        mesh.Quad(kRim, a - back, b - back, b, a);
+        mesh.Quad(kRim, d, c, c - back, d - back);
+    }
+    return mesh;
+}
+
+}
+
+std::shared_ptr<engine::Mesh> content::BuildWheelMesh(const WheelShape& shape) {
+    const MeshBuilder wheel = OneWheel(shape);
+    if (!shape.twin) return wheel.Finish(kSmooth);
+    MeshBuilder pair;
+    for (const float side : {-1.0f, 1.0f}) {
+        MeshBuilder one = wheel;
+        one.Move({}, {side * shape.radius / 4, 0, 0});
+        pair.Add(one);
+    }
+    return pair.Finish(kSmooth);
+}

@@ -1,0 +1,51 @@
+// What is seen of a vehicle: its body and its wheels.
+
+#include "content/Materials.h"
+#include "content/shape/BodyMesh.h"
+#include "content/shape/WheelMesh.h"
+#include "content/vehicles/VehicleBuilder.h"
+#include "content/vehicles/VehicleSpec.h"
+#include "engine/core/SceneObject.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/MeshVisual.h"
+
+using namespace engine;
+
+void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
+    std::vector<BodySurface::Arch> arches;
+    for (const AxleSpec& axle : spec.axles)
+        if (axle.z > spec.body.rear && axle.z < spec.body.front) arches.push_back({axle.z, spec.wheels.radius, spec.wheels.radius + spec.body.archGap});
+
+    auto& visual = root.AddChild("Body").Add<MeshVisual>();
+    visual.mesh = BuildBodyMesh(spec.body, arches, spec.originHeight);
+    visual.materials.resize(kBodyPartCount);
+    visual.materials[kPaint] = Paint(spec.body.paint);
+    visual.materials[kSecondPaint] = Paint(spec.body.secondPaint);
+    visual.materials[kTrim] = Plain({0.025f, 0.025f, 0.027f, 1}, 0.6f);
+    visual.materials[kChrome] = Plain({0.8f, 0.81f, 0.83f, 1}, 0.2f, 1);
+    visual.materials[kPlate] = Plain({0.8f, 0.8f, 0.76f, 1}, 0.5f);
+    visual.materials[kInterior] = Plain({0.2f, 0.2f, 0.205f, 1}, 0.85f);
+    visual.materials[kHeadLens] = Lens({0.85f, 0.87f, 0.9f, 1});
+    visual.materials[kTailLens] = Lens({0.85f, 0.04f, 0.03f, 1});
+    visual.materials[kAmberLens] = Lens({0.9f, 0.4f, 0.04f, 1});
+    visual.materials[kBlueLens] = Lens({0.04f, 0.12f, 0.8f, 1});
+    visual.materials[kGlass] = Glass();
+}
+
+void content::AddWheelLooks(SceneObject& models, const VehicleSpec& spec) {
+    const std::vector<std::shared_ptr<Material>> materials{Rubber(spec.wheels.radius, spec.wheels.width), Plain({0.72f, 0.73f, 0.75f, 1}, 0.3f, 1),
+                                                           Plain({0.05f, 0.05f, 0.05f, 1}, 0.7f)};
+    std::shared_ptr<Mesh> meshes[2];                // single and twin, each shared by all its wheels
+    for (std::size_t i = 0; i < models.Children().size(); ++i) {
+        SceneObject& model = *models.Children()[i];
+        const bool twin = spec.axles[i / 2].twinTyres;
+        std::shared_ptr<Mesh>& mesh = meshes[twin];
+        if (!mesh) mesh = BuildWheelMesh({.radius = spec.wheels.radius, .width = spec.wheels.width, .spokes = spec.spokes, .twin = twin});
+
+        SceneObject& wheel = model.AddChild("Wheel");
+        if (model.LocalPosition().x < 0) wheel.SetLocalRotation(TurnAbout(kUp, 180));
+        auto& visual = wheel.Add<MeshVisual>();
+        visual.mesh = mesh;
+        visual.materials = materials;
+    }
+}
