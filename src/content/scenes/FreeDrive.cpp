@@ -3,6 +3,7 @@
 #include "content/Grounds.h"
 #include "content/scenes/Land.h"
 #include "content/scenes/Looks.h"
+#include "content/scenes/ProvingGround.h"
 #include "content/scenes/RoadLine.h"
 #include "content/scenes/Scenery.h"
 #include "content/scenes/SceneKit.h"
@@ -69,14 +70,15 @@ void content::BuildFreeDrive(SceneObject& scene) {
     SceneKit::AddServices(scene);
 
     const RoadLine road(kRoad);
-    const std::vector<Yard> yards{{{-170, -250}, {-20, -60}}, {{-205, -115}, {-170, -105}}};
+    constexpr Vector2 kGround{-170, -250};
+    const std::vector<Yard> yards{{kGround, kGround + ProvingGround::kSize}, {{-205, -115}, {-170, -105}}};
     const Land land(kSize, road, yards, {{{-90, 60}, 32, Patch::Gravel}, {{-20, 150}, 38, Patch::Sand}});
     land.AddGround(scene);
     land.AddHorizon(scene);
     AddRoad(scene, road, land);
     AddRoadside(scene, road);
     AddWoods(scene, land);
-    SceneKit::AddBlock(scene, {-95, -0.5f, -155}, {150, 1, 190});
+    ProvingGround::Add(scene, {kGround.x, 0, kGround.y});
     SceneKit::AddBlock(scene, {-187.5f, -0.5f, -110}, {35, 1, 10});
 
     const RoadLine::Place start = road.At(60);
