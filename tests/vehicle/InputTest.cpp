@@ -42,7 +42,7 @@ struct FloatingCar {
                              .beginStep = &engine::Physics::BeginStep,
                              .simulate = &engine::Physics::Simulate,
                              .showFrame = &engine::Physics::ShowFrame}};
-    SceneObject& root = [this]() -> SceneObject& {
+    SceneObject& root = []() -> SceneObject& {
         SceneObject& object = World::Create("Car");
         object.SetActive(false);
         return object;
