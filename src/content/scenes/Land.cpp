@@ -110,10 +110,15 @@ float content::Land::Height(Vector2 place) const {
     const float ridge = 1 - std::abs(Hills(place + 900.0f, 700));
     height += 230 * SmoothStep((outside - 40) / 1100) * ridge * ridge + 12 * SmoothStep(outside / 150) * (0.6f + Hills(place, 260));
 
-    for (const Yard& yard : yards) height = Mix(yard.height, height, SmoothStep((yard.Distance(place) - 2 * kCell) / 30));
     // What is built covers the ground: the road and its verges amply, slabs whose edges lie on edges of cells barely.
     constexpr float kBelowRoad = 0.4f, kBelowSlabs = 0.04f;
-    return height - (InYard(place, 2 * kCell) ? kBelowSlabs : kBelowRoad * (1 - SmoothStep((toRoad - 9) / 7)));
+    float below = kBelowRoad * (1 - SmoothStep((toRoad - 9) / 7));
+    for (const Yard& yard : yards) {
+        const float away = SmoothStep((yard.Distance(place) - 2 * kCell) / 30);
+        height = Mix(yard.height, height, away);
+        below = Mix(kBelowSlabs, below, away);
+    }
+    return height - below;
 }
 
 float content::Land::ToRoad(Vector2 place) const {
