@@ -58,18 +58,18 @@ TEST(Player, RunsQuietlyForTheGivenTime) {
 TEST(Player, LetsADemonstrationActAndJudge) {
     static std::string seen;
     seen.clear();
-    const Ended ended = Start({}, []() -> Routine {
+    const Ended ended = Start({"--seconds", "5"}, [](std::optional<double> seconds) -> Routine {
         seen += Scenes::ActiveName();
         const auto frame = Time::FrameCount();
         co_await NextFrame();
         seen += " " + std::to_string(Time::FrameCount() - frame);
         co_await Seconds(20);
-        Application::Quit(7);
+        Application::Quit(static_cast<int>(seconds.value_or(0)));
     });
     EXPECT_EQ(seen, "Yard 1");
-    EXPECT_EQ(ended.exitCode, 7);
-    EXPECT_EQ(Start({}, []() -> Routine { co_await NextFrame(); }).exitCode, 0);
-    EXPECT_EQ(Start({}, []() -> Routine { co_await NextFrame(); throw std::runtime_error("the car rolled over"); }).exitCode, 1);
+    EXPECT_EQ(ended.exitCode, 5);
+    EXPECT_EQ(Start({}, [](std::optional<double>) -> Routine { co_await NextFrame(); }).exitCode, 0);
+    EXPECT_EQ(Start({}, [](std::optional<double>) -> Routine { co_await NextFrame(); throw std::runtime_error("the car rolled over"); }).exitCode, 1);
 }
 
 TEST(Player, TellsWhatItDoesNotUnderstand) {
