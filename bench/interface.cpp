@@ -95,4 +95,17 @@ static void FrameWithoutChanges(benchmark::State& state) {
 }
 BENCHMARK(FrameWithoutChanges)->Unit(benchmark::kMillisecond);
 
+static void FrameOfDashboard(benchmark::State& state) {
+    Application app{{.simulatedClock = true}};
+    SceneObject& canvas = World::Create("Canvas");
+    canvas.Add<Canvas>();
+    for (int i = 0; i < 60; ++i) {
+        SceneObject& box = Page::Add(canvas, "Box").Host();
+        box.Add<Image>();
+        Page::Add(box, "Label").Host().Add<Text>().Set("214 km/h");
+    }
+    for (auto _ : state) Canvas::LayOutAll();
+}
+BENCHMARK(FrameOfDashboard)->Unit(benchmark::kMillisecond);
+
 BENCHMARK_MAIN();

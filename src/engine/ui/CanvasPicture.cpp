@@ -39,28 +39,30 @@ bool Slanted(const Vector2 (&corners)[4]) {
     return side.x != 0 && side.y != 0;
 }
 
-// In the world the pieces are parts of a mesh, with a material for each texture.
-std::shared_ptr<Material> WorldMaterial(const std::shared_ptr<Texture>& texture) {
-    static const auto pictures = std::make_shared<Shader>(Shader{
+const Property kPicture{"_Picture"};
+
+std::shared_ptr<Material> MaterialFor(const std::shared_ptr<Texture>& picture, bool glyphs) {
+    // Never destroyed, like all here that holds things of the graphics device.
+    static const auto& pictureShader = *new auto(std::make_shared<Shader>(Shader{
         .name = "Canvas", .blend = Shader::Blend::Fade, .lit = false, .bothSides = true, .textures = {"_Picture"},
         .surface = "vec4 texel = texture(_Picture, uv);\n"
                    "surface.color = texel.rgb * vertexColor.rgb;\n"
-                   "surface.alpha = texel.a * vertexColor.a;\n"});
-    static const auto glyphs = std::make_shared<Shader>(Shader{
+                   "surface.alpha = texel.a * vertexColor.a;\n"}));
+    static const auto& glyphShader = *new auto(std::make_shared<Shader>(Shader{
         .name = "Canvas Text", .blend = Shader::Blend::Fade, .lit = false, .bothSides = true, .textures = {"_Picture"},
         .surface = "float texelsPerPixel = length(dFdx(uv * vec2(textureSize(_Picture, 0))));\n"
                    "float edge = clamp(texelsPerPixel / 8.0, 0.001, 1.0);\n"
                    "surface.color = vertexColor.rgb;\n"
-                   "surface.alpha = clamp((texture(_Picture, uv).a - 0.5) / edge + 0.5, 0.0, 1.0) * vertexColor.a;\n"});
-    const auto material = std::make_shared<Material>(texture ? pictures : glyphs);
-    material->Set("_Picture", texture ? texture : GlyphAtlas::Picture());
+                   "surface.alpha = clamp((texture(_Picture, uv).a - 0.5) / edge + 0.5, 0.0, 1.0) * vertexColor.a;\n"}));
+    const auto material = std::make_shared<Material>(glyphs ? glyphShader : pictureShader);
+    material->Set(kPicture, picture);
     return material;
 }
 
 }
 
 void CanvasPicture::DrawAll() {
-    static CanvasPicture screen, world;
+    static CanvasPicture &screen = *new CanvasPicture, &world = *new CanvasPicture;
     world.inWorld = true;
     int version;
     do {                                                // again when new glyphs moved those that were drawn before
@@ -73,7 +75,7 @@ void CanvasPicture::DrawAll() {
             }
             world.Clear();
             world.Collect(*canvas);
-            if (version == GlyphAtlas::Version()) world.SendToWorld(*canvas);
+            if (Graphics::HasDevice() && version == GlyphAtlas::Version()) world.SendToWorld(*canvas);
         }
     } while (version != GlyphAtlas::Version());
     if (Graphics::HasDevice()) screen.SendToScreen();
@@ -207,7 +209,7 @@ void CanvasPicture::SendToWorld(const Canvas& canvas) {
         visual->castsShadow = false;
     }
     if (!visual->mesh) visual->mesh = std::make_shared<Mesh>();
-    Mesh& mesh = *visual->mesh;
+    Mesh& mesh = *visual->OwnMesh();                    // a copied canvas writes its own
 
     static std::vector<Vector3> positions;
     static std::vector<Vector2> uvs;
@@ -220,9 +222,11 @@ void CanvasPicture::SendToWorld(const Canvas& canvas) {
         uvs.push_back(vertex.uv);
         colors.push_back(glm::unpackUnorm4x8(vertex.color));
     }
-    const bool same = std::ranges::equal(positions, mesh.Positions()) && std::ranges::equal(uvs, mesh.Uvs()) &&
-                      std::ranges::equal(colors, mesh.Colors()) && visual->materials.size() == pieces.size();
-    if (same) return;
+    const auto pictureOf = [](const Piece& piece) -> const std::shared_ptr<Texture>& { return piece.texture ? piece.texture : GlyphAtlas::Picture(); };
+    const auto shows = [&](const std::shared_ptr<Material>& material, const Piece& piece) { return material && material->GetTexture(kPicture) == pictureOf(piece).get(); };
+    if (std::ranges::equal(positions, mesh.Positions()) && std::ranges::equal(uvs, mesh.Uvs()) && std::ranges::equal(colors, mesh.Colors()) &&
+        std::ranges::equal(visual->materials, pieces, shows))
+        return;
 
     mesh.Clear();
     mesh.SetPositions(positions);
@@ -235,7 +239,7 @@ void CanvasPicture::SendToWorld(const Canvas& canvas) {
         for (std::size_t quad = piece.firstQuad; quad < piece.firstQuad + piece.quadCount; ++quad)
             for (const int corner : {0, 1, 2, 0, 2, 3}) corners.push_back(static_cast<std::uint32_t>(quad * 4 + corner));
         mesh.SetTriangles(corners, static_cast<int>(visual->materials.size()));
-        visual->materials.push_back(WorldMaterial(piece.texture));
+        visual->materials.push_back(MaterialFor(pictureOf(piece), !piece.texture));
     }
     mesh.RecalculateNormals();
     mesh.RecalculateBounds();

@@ -28,6 +28,7 @@ struct Atlas {
     int height = 0;
     int x = 0, y = 0, rowHeight = 0;            // where the next glyph goes
     std::unordered_map<std::uint64_t, Place> places;
+    std::vector<const FontFace*> faces;
     int version = 0;
     std::shared_ptr<Texture> picture;
     std::vector<std::shared_ptr<Texture>> outgrown;         // this frame may still show them
@@ -79,6 +80,13 @@ const GlyphAtlas::Glyph& GlyphAtlas::Find(FontFace& face, unsigned index) {
     const std::uint64_t key = reinterpret_cast<std::uintptr_t>(&face) ^ std::uint64_t{index} << 48;
     const auto known = atlas.places.find(key);
     if (known != atlas.places.end()) return known->second.glyph;
+
+    // All usual characters of a face come at once, so that later ones seldom cost a frame.
+    if (std::find(atlas.faces.begin(), atlas.faces.end(), &face) == atlas.faces.end()) {
+        atlas.faces.push_back(&face);
+        for (char32_t code = '!'; code <= '~'; ++code) Find(face, face.Find(code).glyph);
+        return Find(face, index);
+    }
 
     Place& place = atlas.places[key];
     place = {};

@@ -212,7 +212,8 @@ void Layout::ArrangeAll() {
     for (const Canvas* canvas : Canvas::All()) {
         if (!canvas->IsRoot()) continue;
         const Vector2 size = Placement::OfRoot(*canvas).size;
-        for (const Axis axis : {kWidth, kHeight}) ArrangeBelow(canvas->Host(), axis, size);
+        Element* element = canvas->Host().Get<Element>();
+        for (const Axis axis : {kWidth, kHeight}) element ? Arrange(*element, axis, size) : ArrangeBelow(canvas->Host(), axis, size);
     }
     for (ScrollArea* area : ScrollArea::All()) area->Settle();
 }

@@ -35,20 +35,19 @@ void PanelFont::Add(char32_t code) {
 }
 
 void PanelFont::Prepare(std::string_view text) {
-    const int now = Graphics::HasDevice() ? GlyphAtlas::Version() : -1;
-    if (glyphs != now) {
-        glyphs = now;
-        Begin();
-    }
-    bool added = false;
-    while (!text.empty()) {
-        const char32_t code = TakeCharacter(text);
-        if (code < ' ' || code > IM_UNICODE_CODEPOINT_MAX || font.FindGlyphNoFallback(static_cast<ImWchar>(code))) continue;
-        Add(code);
-        font.BuildLookupTable();
-        added = true;
-    }
-    if (added) Prepare({});                     // new glyphs may have moved the others
+    const auto version = [] { return Graphics::HasDevice() ? GlyphAtlas::Version() : -1; };
+    do {                                        // again when a new glyph moved the others
+        if (glyphs != version()) {
+            glyphs = version();
+            Begin();
+        }
+        for (std::string_view rest = text; !rest.empty();) {
+            const char32_t code = TakeCharacter(rest);
+            if (code < ' ' || code > IM_UNICODE_CODEPOINT_MAX || font.FindGlyphNoFallback(static_cast<ImWchar>(code))) continue;
+            Add(code);
+            font.BuildLookupTable();
+        }
+    } while (glyphs != version());
 }
 
 float PanelFont::Size() const { return font.Scale * kUnit; }

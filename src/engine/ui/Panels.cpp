@@ -39,7 +39,6 @@ struct Library {
     PanelFont regular{atlas, false}, bold{atlas, true};
 
     Library() {
-        atlas.Fonts = {};
         atlas.Fonts.push_back(regular.Get());
         atlas.Fonts.push_back(bold.Get());
         atlas.TexReady = true;

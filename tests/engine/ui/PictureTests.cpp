@@ -74,7 +74,7 @@ TEST_F(InterfacePictures, ACanvasStandsInTheWorld) {
     Take();
     EXPECT_GT(At(500, 300), 200);
     EXPECT_EQ(At(500, 200), 0);
-    board.SetActive(false);
+    board.Get<Canvas>()->SetEnabled(false);
     Take();
     EXPECT_EQ(At(500, 300), 0);
 }
