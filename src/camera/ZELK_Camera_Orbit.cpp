@@ -1,0 +1,108 @@
+// The player looks around and zooms.
+#include <limits>
+
+#include "camera/ZELK_Camera.h"
+#include "camera/ZELK_CrashCamera.h"
+#include "engine/core/Time.h"
+#include "engine/input/Input.h"
+#include "engine/math/Rotation.h"
+#include "engine/ui/CanvasInput.h"
+#include "engine/ui/Control.h"
+#include "engine/ui/PointerEvent.h"
+#include "engine/ui/ScrollArea.h"
+#include "input/ZELK_InputManager.h"
+#include "replay/ZELK_ReplayDirector.h"
+
+using engine::Time;
+using engine::Vector2;
+
+namespace {
+
+constexpr float kReturnTime = 2;                // s without input
+constexpr float kReturnSpeed = 10;              // km/h
+
+}
+
+void ZELK_Camera::ReadLookAround() {
+    const ZELK_InputManager& input = ZELK_InputManager::Instance();
+    const Vector2 look = input.GetInputs()->mouseInput;
+    if (!input.OrbitInputIsPointer()) {
+        orbitX += look.x * orbitXSpeed * Time::Delta();
+        orbitY -= look.y * orbitYSpeed * Time::Delta();
+    } else if (!useOrbitOnlyHolding) {
+        orbitX += look.x;
+        orbitY -= look.y;
+    }
+    SmoothOrbit();
+    ReadZoom();
+}
+
+void ZELK_Camera::OnDrag(engine::PointerEvent& event) {
+    if (!useOrbitOnlyHolding) return;
+    orbitX += event.delta.x * orbitXSpeed / 1000;
+    orbitY -= event.delta.y * orbitYSpeed / 1000;
+    SmoothOrbit();
+    orbitResetTimer = kReturnTime;
+}
+
+void ZELK_Camera::SmoothOrbit() {
+    orbitY = engine::Clamp(orbitY, minOrbitY, maxOrbitY);
+    orbitX_Smoothed = engine::Mix(orbitX_Smoothed, orbitX, orbitSmooth * Time::Delta());
+    orbitY_Smoothed = engine::Mix(orbitY_Smoothed, orbitY, orbitSmooth * Time::Delta());
+}
+
+void ZELK_Camera::ReadZoom() {
+    const float scroll = engine::Input::Vector("<Mouse>/scroll").y;
+    if (scroll == 0 || PointerOverControl(engine::Input::Vector("<Mouse>/position"))) return;
+    zoomScroll = engine::Clamp(zoomScroll + scroll * zoomScrollMultiplier / 6000, -maximumScroll, -minimumScroll);
+}
+
+bool ZELK_Camera::PointerOverControl(Vector2 pixel) {
+    static std::vector<engine::SceneObject*> hits;
+    const engine::CanvasInput* const canvases = engine::CanvasInput::Current();
+    if (!canvases) return false;
+    canvases->HitsAt(pixel, hits);
+    return std::ranges::any_of(hits, [](const engine::SceneObject* hit) { return hit->FindAbove<engine::Control>() || hit->FindAbove<engine::ScrollArea>(); });
+}
+
+// Two seconds after the last input the view returns behind a vehicle that drives.
+void ZELK_Camera::KeepLookAround() {
+    const auto changed = [](float now, float before) { return std::abs(now - before) > std::numeric_limits<float>::min(); };
+
+    if (changed(orbitX, oldOrbitX)) {
+        // The angle is a heading in the world, except where TPS1 adds it to that of the vehicle.
+        const bool worldHeading = cameraMode == CameraMode::TRUCKTRAILER || (cameraMode == CameraMode::TPS && !(tPSMode == TPSMode::TPS1 && TPSLockY));
+        if (worldHeading && oldOrbitX == 0 && orbitX != 0) orbitX = orbitX_Smoothed = engine::ToEuler(Host().Rotation()).y;
+        oldOrbitX = orbitX;
+        orbitResetTimer = kReturnTime;
+    }
+    if (changed(orbitY, oldOrbitY)) {
+        oldOrbitY = orbitY;
+        orbitResetTimer = kReturnTime;
+    }
+    orbitResetTimer = engine::Clamp(orbitResetTimer - Time::Delta(), 0, kReturnTime);
+    if (orbitReset && orbitResetTimer == 0 && cameraTarget.playerVehicle->absoluteSpeed() >= kReturnSpeed) orbitX = orbitY = 0;
+}
+
+void ZELK_Camera::SetOrbit(float pitch, float yaw) {
+    orbitX = orbitX_Smoothed = oldOrbitX = yaw;
+    orbitY = orbitY_Smoothed = oldOrbitY = pitch;
+    orbitResetTimer = kReturnTime;
+}
+
+void ZELK_Camera::SeedTPSOrbit(float pitch, float yaw) { SetOrbit(pitch, yaw); }
+
+void ZELK_Camera::ApplyActivityOpeningOrbit(ZELK_CarController* vehicle, Vector2 opening) {
+    if (!vehicle || cameraTarget.playerVehicle != vehicle || !useOrbitInTPSCameraMode) return;
+    if (ZELK_CrashCamera::IsActive() || ZELK_ReplayDirector::IsActive()) return;
+
+    if (cameraMode != CameraMode::TPS) {
+        cameraMode = CameraMode::TPS;
+        ResetCamera();
+    }
+    lastCameraMode = CameraMode::TPS;
+    const float pitch = engine::Clamp(opening.y, minOrbitY, maxOrbitY);
+    const float heading = opening.x + engine::ToEuler(GetPlayerRotation()).y;
+    SetOrbit(pitch, tPSMode == TPSMode::TPS1 && TPSLockY ? opening.x : heading);
+    TPSLastRotation = engine::FromEuler({pitch, heading, 0});
+}

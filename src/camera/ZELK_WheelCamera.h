@@ -1,0 +1,12 @@
+#pragma once
+
+#include "vehicle/ZELK_Component.h"
+
+// The place of the view along the wheels.
+class ZELK_WheelCamera : public ZELK_Component {
+public:
+    void FixShake();                            // of a body on this object, after it was moved
+
+private:
+    engine::Routine RestartInterpolation();
+};
