@@ -1,5 +1,7 @@
 #include "content/scenes/FreeDrive.h"
 
+#include <functional>
+
 #include "content/Grounds.h"
 #include "content/scenes/Land.h"
 #include "content/scenes/Looks.h"
@@ -32,51 +34,64 @@ constexpr Vector3 kRoad[] = {
 
 constexpr float kRoadEdge = 5;                      // m from the middle: 4.5 of asphalt and a kerb stone
 
+using ColorAt = std::function<Color(Vector3 place, float along)>;
+
 void AddStrip(SceneObject& scene, const content::RoadLine& road, std::span<const Vector2> profile, content::Ground ground,
-              const std::shared_ptr<Material>& look, const content::Land* land = nullptr) {
+              const std::shared_ptr<Material>& look, const ColorAt& color) {
     SceneObject& strip = scene.AddChild("Road");
     auto& collider = strip.Add<MeshCollider>();
     collider.mesh = road.Sweep(profile, 0, road.Length());
     collider.material = content::MaterialOf(ground);
 
-    constexpr int kPieces = 14;
+    constexpr int kPieces = 14;                         // so that what lies behind the eye is not drawn
     for (int i = 0; i < kPieces; ++i) {
         auto& visual = strip.AddChild("Piece").Add<MeshVisual>();
         visual.mesh = road.Sweep(profile, road.Length() * i / kPieces, road.Length() * (i + 1) / kPieces);
+        std::vector<Color> colors;
+        for (std::size_t corner = 0; corner < visual.mesh->Positions().size(); ++corner)
+            colors.push_back(color(visual.mesh->Positions()[corner], visual.mesh->Uvs()[corner].y));
+        visual.mesh->SetColors(colors);
         visual.materials = {look};
         visual.castsShadow = false;
-        if (!land) continue;
-        std::vector<Color> colors;                      // of the meadow around
-        for (const Vector3& corner : visual.mesh->Positions()) colors.push_back(land->ColorAt({corner.x, corner.z}));
-        visual.mesh->SetColors(colors);
     }
 }
 
 void AddRoad(SceneObject& scene, const content::RoadLine& road, const content::Land& land) {
+    // Kerbs are red and white in bends.
+    constexpr float kCalm = 1 / 160.0f, kSharp = 1 / 110.0f;                    // 1/m
     const Vector2 surface[]{{-kRoadEdge, 0}, {-2.5f, 0}, {0, 0}, {2.5f, 0}, {kRoadEdge, 0}};
-    AddStrip(scene, road, surface, content::Ground::Asphalt, content::Looks::Road());
+    AddStrip(scene, road, surface, content::Ground::Asphalt, content::Looks::Road(),
+             [&](Vector3, float along) { return Color(1, 1, 1, 1 - Fraction(kCalm, kSharp, std::abs(road.At(along).bend))); });
 
-    // Verges fall into the ground beside them.
+    // Verges fall into the ground beside them, in its colours.
     const Vector2 right[]{{kRoadEdge, 0}, {kRoadEdge + 1.5f, -0.03f}, {kRoadEdge + 4, -0.2f}, {kRoadEdge + 8, -0.9f}};
     Vector2 left[std::size(right)];
     for (std::size_t i = 0; i < std::size(right); ++i) left[std::size(right) - 1 - i] = {-right[i].x, right[i].y};
     for (const std::span<const Vector2> side : {std::span<const Vector2>(left), std::span<const Vector2>(right)})
-        AddStrip(scene, road, side, content::Ground::Grass, content::Looks::Land(), &land);
+        AddStrip(scene, road, side, content::Ground::Grass, content::Looks::Land(),
+                 [&](Vector3 place, float) { return land.ColorAt({place.x, place.z}); });
 }
 
+}
+
+const content::RoadLine& content::FreeDriveRoad() {
+    static const RoadLine road(kRoad);
+    return road;
 }
 
 void content::BuildFreeDrive(SceneObject& scene) {
     SceneKit::AddServices(scene);
 
-    const RoadLine road(kRoad);
+    const RoadLine& road = FreeDriveRoad();
     constexpr Vector2 kGround{-170, -250};
     const std::vector<Yard> yards{{kGround, kGround + ProvingGround::kSize}, {{-205, -115}, {-170, -105}}};
-    const Land land(kSize, road, yards, {{{-90, 60}, 32, Patch::Gravel}, {{-20, 150}, 38, Patch::Sand}});
+    const Land land(kSize, road, yards, {{{-90, 60}, 32, Patch::Gravel}, {{-20, 150}, 38, Patch::Sand}, {{40, -254}, 40, Patch::Gravel}});
     land.AddGround(scene);
     land.AddHorizon(scene);
     AddRoad(scene, road, land);
     AddRoadside(scene, road);
+    AddStartArch(scene, road, 100);
+    AddHamlet(scene, land, {40, -275});
     AddWoods(scene, land);
     ProvingGround::Add(scene, {kGround.x, 0, kGround.y});
     SceneKit::AddBlock(scene, {-187.5f, -0.5f, -110}, {35, 1, 10});

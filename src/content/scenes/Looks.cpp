@@ -23,7 +23,7 @@ Shader PaintedRoad() {
     Shader road = Surfaces::Asphalt();
     road.name = "Road";
     road.surface += R"(
-    // Lines at both edges, dashes in the middle, kerb stones outside. Edges are one pixel soft.
+    // Lines at both edges, dashes in the middle; outside kerb stones, painted where alpha is low. Edges are one pixel soft.
     float across = abs(uv.x), soft = max(fwidth(uv.x), 0.004), softAlong = max(fwidth(uv.y), 0.004);
     float edgeLine = 1.0 - smoothstep(0.07 - soft, 0.07 + soft, abs(across - 4.2));
     float dash = abs(fract(uv.y / 12.0) * 12.0 - 6.0);
@@ -37,7 +37,8 @@ Shader PaintedRoad() {
 
     float kerb = smoothstep(4.5 - soft, 4.5 + soft, across);
     float joint = smoothstep(0.012, 0.012 + softAlong, abs(fract(uv.y) - 0.5));
-    surface.color = mix(surface.color, vec3(0.62, 0.61, 0.58) * (0.85 + 0.2 * wear) * mix(0.75, 1.0, joint), kerb);
+    vec3 slab = mix(vec3(0.62, 0.61, 0.58), mod(floor(uv.y + 0.5), 2.0) < 0.5 ? vec3(0.72, 0.13, 0.10) : vec3(0.86, 0.85, 0.82), 1.0 - vertexColor.a);
+    surface.color = mix(surface.color, slab * (0.85 + 0.2 * wear) * mix(0.75, 1.0, joint), kerb);
 )";
     return road;
 }
@@ -63,7 +64,7 @@ std::shared_ptr<Material> content::Looks::Of(Ground ground) {
         };
         add(asphalt, {0.42f, 0.42f, 0.42f, 1});
         add(loose, {0.58f, 0.55f, 0.50f, 1});           // gravel
-        add(loose, {0.40f, 0.52f, 0.24f, 1});           // grass
+        add(loose, {0.33f, 0.43f, 0.21f, 1});           // grass
         add(loose, {0.80f, 0.70f, 0.48f, 1});           // sand
         add(smooth, {0.27f, 0.28f, 0.30f, 1});          // wet
         add(smooth, {0.80f, 0.88f, 0.93f, 1});          // ice

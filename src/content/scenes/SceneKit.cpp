@@ -19,7 +19,7 @@ namespace {
 
 void AddDaylight(SceneObject& scene) {
     auto& sun = scene.AddChild("Sun").Add<Light>();
-    sun.Host().SetRotation(FromEuler({36, -128, 0}));
+    sun.Host().SetRotation(FromEuler({38, 38, 0}));
     sun.kind = Light::Kind::Sun;
     sun.color = {1, 0.96f, 0.9f, 1};
     sun.shadows = true;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/math/Vector.h"
+
 namespace engine {
 class SceneObject;
 }
@@ -11,5 +13,7 @@ class RoadLine;
 
 void AddWoods(engine::SceneObject& scene, const Land& land);            // trees, and a hedge all round
 void AddRoadside(engine::SceneObject& scene, const RoadLine& road);     // rails, posts and signs
+void AddStartArch(engine::SceneObject& scene, const RoadLine& road, float along);
+void AddHamlet(engine::SceneObject& scene, const Land& land, engine::Vector2 place);
 
 }

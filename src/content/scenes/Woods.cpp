@@ -22,17 +22,33 @@ namespace {
 constexpr float kLeaves = 0.5f;                         // alpha
 constexpr Color kBark{0.36f, 0.29f, 0.23f, 1};
 
-void AddBroadleaf(content::Things& things, float tone) {
-    constexpr Vector2 trunk[]{{0.14f, 3}, {0.2f, 0.5f}, {0.3f, -0.5f}};
-    constexpr Vector2 crown[]{{0, 7.4f}, {1.2f, 7}, {2.1f, 5.9f}, {2.35f, 4.5f}, {1.8f, 3.2f}, {0.7f, 2.5f}, {0, 2.6f}};
-    const Color top = Mix(Color(0.47f, 0.60f, 0.22f, kLeaves), Color(0.62f, 0.60f, 0.25f, kLeaves), tone);
+struct Spot {
+    Vector3 place;
+    float heading = 0, scale = 1;                       // degrees
+    float tone = 0;                                     // 0..1
+
+    void Stand(content::Things& things, Vector3 offset = {}) const {
+        const engine::Quaternion turn = engine::TurnAbout(engine::kUp, heading);
+        things.StandAt(place + turn * offset * scale, turn, scale);
+    }
+};
+
+void AddBroadleaf(content::Things& things, const Spot& spot) {
+    constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.19f, 0.6f}, {0.32f, -0.5f}};
+    constexpr Vector2 crown[]{{0, 2}, {1, 1.75f}, {1.75f, 0.85f}, {1.9f, -0.1f}, {1.35f, -1.1f}, {0, -1.5f}};
+    const Color top = Mix(Color(0.38f, 0.50f, 0.20f, kLeaves), Color(0.52f, 0.52f, 0.22f, kLeaves), spot.tone), bottom(0.13f, 0.21f, 0.09f, kLeaves);
+    spot.Stand(things);
     things.Round(trunk, 6, kBark, kBark);
-    things.Round(crown, 9, top, Color(0.16f, 0.27f, 0.10f, kLeaves), 0.75f);
+    for (const Vector3& offset : {Vector3(0, 5.4f, 0), Vector3(1.15f, 4.1f, 0.3f), Vector3(-0.8f, 4.3f, 0.9f), Vector3(-0.2f, 4, -1.1f)}) {
+        spot.Stand(things, offset);
+        things.Round(crown, 7, top, bottom, 0.9f);
+    }
 }
 
-void AddFir(content::Things& things, float tone) {
+void AddFir(content::Things& things, const Spot& spot) {
     constexpr Vector2 trunk[]{{0.15f, 2}, {0.22f, -0.5f}};
-    const Color top = Mix(Color(0.28f, 0.43f, 0.22f, kLeaves), Color(0.22f, 0.38f, 0.26f, kLeaves), tone), bottom(0.10f, 0.20f, 0.12f, kLeaves);
+    const Color top = Mix(Color(0.25f, 0.38f, 0.20f, kLeaves), Color(0.20f, 0.34f, 0.23f, kLeaves), spot.tone), bottom(0.09f, 0.17f, 0.11f, kLeaves);
+    spot.Stand(things);
     things.Round(trunk, 5, kBark, kBark);
     for (int i = 0; i < 4; ++i) {
         const float low = 1.2f + 1.75f * static_cast<float>(i), width = 2.1f - 0.42f * static_cast<float>(i);
@@ -41,9 +57,10 @@ void AddFir(content::Things& things, float tone) {
     }
 }
 
-void AddBush(content::Things& things, float tone) {
+void AddBush(content::Things& things, const Spot& spot) {
     constexpr Vector2 leaves[]{{0, 1.5f}, {0.8f, 1.3f}, {1.2f, 0.7f}, {1, -0.2f}};
-    things.Round(leaves, 7, Mix(Color(0.42f, 0.54f, 0.22f, kLeaves), Color(0.58f, 0.58f, 0.28f, kLeaves), tone), Color(0.18f, 0.28f, 0.12f, kLeaves), 0.6f);
+    spot.Stand(things);
+    things.Round(leaves, 7, Mix(Color(0.36f, 0.46f, 0.20f, kLeaves), Color(0.48f, 0.48f, 0.24f, kLeaves), spot.tone), Color(0.15f, 0.23f, 0.10f, kLeaves), 0.8f);
 }
 
 // Nobody gets past it: what looks like a hedge is a high wall.
@@ -99,12 +116,12 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
             if (chance > density || toRoad < 13 || land.InYard(place, 12) || land.IsBare(place)) continue;
 
             const bool bush = kind < 0.12f || toRoad < 16, fir = !bush && kind < 0.3f + 0.6f * engine::Noise(place.x / 140, place.y / 140 + 30);
-            things.StandAt({place.x, land.Height(place), place.y}, engine::FromEuler({0, 360 * tone, 0}), 0.75f + 0.6f * size);
-            (bush ? AddBush : fir ? AddFir : AddBroadleaf)(things, tone);
+            const Spot spot{{place.x, land.Height(place), place.y}, 360 * tone, 0.75f + 0.6f * size, tone};
+            (bush ? AddBush : fir ? AddFir : AddBroadleaf)(things, spot);
             if (bush || outside) continue;
 
             auto& trunk = woods.AddChild("Trunk").Add<engine::CapsuleCollider>();
-            trunk.Host().SetPosition({place.x, land.Height(place) + 1, place.y});
+            trunk.Host().SetPosition(spot.place + engine::kUp);
             trunk.radius = 0.25f;
             trunk.height = 3;
             trunk.material = HullMaterial();

@@ -1,0 +1,105 @@
+// A hamlet, and the arch over the starting line.
+#include <array>
+
+#include "content/Grounds.h"
+#include "content/scenes/Land.h"
+#include "content/scenes/RoadLine.h"
+#include "content/scenes/Scenery.h"
+#include "content/scenes/Things.h"
+#include "engine/core/SceneObject.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/BoxCollider.h"
+
+using engine::Color;
+using engine::SceneObject;
+using engine::Vector2;
+using engine::Vector3;
+
+namespace {
+
+constexpr Color kTiles{0.62f, 0.27f, 0.18f, 1}, kSlate{0.33f, 0.35f, 0.38f, 1}, kGlass{0.12f, 0.15f, 0.18f, 1}, kDoor{0.35f, 0.24f, 0.16f, 1};
+
+struct House {
+    Vector2 place;                              // x and z, m
+    float heading = 0;                          // degrees
+    Vector3 size;                               // m; height of the walls
+    Color walls, roof = kTiles;
+    float pitch = 0.85f;                        // height of the gable by half its width
+};
+
+void AddFacade(content::Things& things, const House& house, float side) {
+    constexpr float kEvery = 3, kOut = 0.03f;   // m
+    const float x = side * (house.size.x / 2 + kOut);
+    const auto pane = [&](float y, float z, Vector2 size, Color color) { things.Box({x, y, z}, {2 * kOut, size.y, size.x}, color); };
+    for (float low = 1.5f; low < house.size.y; low += 2.7f)
+        for (float z = -house.size.z / 2 + kEvery / 2; z < house.size.z / 2; z += kEvery) pane(low, z, {1, 1.25f}, kGlass);
+}
+
+void AddHouse(SceneObject& scene, content::Things& things, const content::Land& land, const House& house) {
+    constexpr float kCellar = 2, kEaves = 0.5f, kThick = 0.16f;                 // m
+    const Vector3 foot(house.place.x, land.Height(house.place), house.place.y), half = house.size / 2.0f;
+    const engine::Quaternion turn = engine::TurnAbout(engine::kUp, house.heading);
+    things.StandAt(foot, turn);
+    things.Box({0, half.y - kCellar / 2, 0}, house.size + engine::kUp * kCellar, house.walls);
+    AddFacade(things, house, -1);
+    AddFacade(things, house, 1);
+
+    // The ridge runs along z.
+    const float top = house.size.y + half.x * house.pitch;
+    for (const float end : {-1.0f, 1.0f}) {
+        const float z = end * half.z;
+        things.Flat(std::array{Vector3(-end * half.x, house.size.y, z), Vector3(0, top, z), Vector3(end * half.x, house.size.y, z)}, house.walls);
+    }
+    for (const float side : {-1.0f, 1.0f}) {
+        const float out = half.x + kEaves, low = house.size.y - kEaves * house.pitch, end = half.z + kEaves;
+        const auto slope = [&](float lift, float facing, Color color) {
+            things.Flat(std::array{Vector3(side * out, low + lift, -side * facing * end), Vector3(side * out, low + lift, side * facing * end),
+                                   Vector3(0, top + lift, side * facing * end), Vector3(0, top + lift, -side * facing * end)}, color);
+        };
+        slope(kThick, -1, house.roof);
+        slope(0, 1, house.roof * 0.5f);
+    }
+    things.Box({half.x * 0.3f, top + 0.2f, half.z * 0.4f}, {0.6f, 1.6f, 0.6f}, house.walls * 0.8f);
+
+    auto& solid = scene.AddChild("House").Add<engine::BoxCollider>();
+    solid.Host().SetPosition(foot + engine::kUp * half.y);
+    solid.Host().SetRotation(turn);
+    solid.size = house.size + engine::kUp * 2.0f;
+    solid.material = content::HullMaterial();
+}
+
+}
+
+void content::AddHamlet(SceneObject& scene, const Land& land, Vector2 place) {
+    constexpr Color kWhite{0.86f, 0.84f, 0.78f, 1}, kOchre{0.82f, 0.70f, 0.48f, 1}, kRose{0.80f, 0.62f, 0.54f, 1}, kStone{0.66f, 0.63f, 0.57f, 1};
+    const House houses[]{{{0, 0}, 20, {8, 5.6f, 12}, kWhite},        {{19, 6}, 105, {7.5f, 3, 10}, kOchre},  {{-18, 9}, -15, {8, 5.6f, 10}, kRose},
+                         {{-4, 24}, 80, {9, 3.2f, 16}, kDoor, kSlate}, {{24, 27}, 10, {7, 5.6f, 9}, kWhite},    {{-28, 31}, 50, {7, 3, 11}, kOchre},
+                         {{3, 47}, 95, {8, 7, 17}, kStone, kSlate, 1.1f}, {{3, 58.5f}, 95, {5, 15, 5}, kStone, kSlate, 2.2f}};
+    Things things;
+    for (House house : houses) {
+        house.place += place;
+        AddHouse(scene, things, land, house);
+    }
+    things.Finish(scene);
+}
+
+void content::AddStartArch(SceneObject& scene, const RoadLine& road, float along) {
+    constexpr float kHalf = 6.6f, kLow = 5.2f, kSquare = 0.55f;                 // m
+    constexpr Color kSteel{0.62f, 0.64f, 0.66f, 1}, kLight{0.9f, 0.9f, 0.88f, 1}, kDark{0.06f, 0.06f, 0.07f, 1};
+    const RoadLine::Place place = road.At(along);
+    Things things;
+    things.StandAt(place.position, engine::Facing(place.forward));
+    for (const float side : {-1.0f, 1.0f}) {
+        things.Box({side * kHalf, 3, 0}, {0.35f, 7, 0.35f}, kSteel);
+        auto& post = scene.AddChild("Start").Add<engine::BoxCollider>();
+        post.Host().SetPosition(place.position + place.right * side * kHalf + engine::kUp * 3.0f);
+        post.size = {0.4f, 7, 0.4f};
+        post.material = HullMaterial();
+    }
+    const int columns = static_cast<int>(2 * kHalf / kSquare);
+    for (int row = 0; row < 2; ++row)
+        for (int column = 0; column < columns; ++column)
+            things.Box({(static_cast<float>(column) - static_cast<float>(columns - 1) / 2) * kSquare, kLow + (static_cast<float>(row) + 0.5f) * kSquare, 0},
+                       {kSquare, kSquare, 0.2f}, (row + column) % 2 ? kLight : kDark);
+    things.Finish(scene);
+}
