@@ -6,6 +6,8 @@
 #include "engine/core/World.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
+#include "vehicle/ZELK_AI.h"
+#include "vehicle/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/ZELK_AeroDynamics.h"
 #include "vehicle/ZELK_Axle.h"
 #include "vehicle/ZELK_Axles.h"
@@ -157,6 +159,13 @@ void AddAddons(SceneObject& root) {
     addons.AddChild("Limiter").Add<ZELK_Limiter>().CreateLimits();
 }
 
+void AddDriver(SceneObject& root) {
+    SceneObject& driver = root.FindChild("OtherAddons")->AddChild("AI");
+    driver.Add<ZELK_AI>().SetUpForAuthoring();
+    driver.Add<ZELK_AIDynamicObstacleAvoidance>().dynamicObstacleLayers =
+        1u << content::kVehicleLayer | 1u << content::kPropLayer | 1u << content::kObstacleLayer;
+}
+
 }
 
 ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
@@ -169,5 +178,6 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root);
+    if (spec.ai) AddDriver(root);
     return car;
 }
