@@ -149,6 +149,8 @@ void AddDriving(SceneObject& root, const VehicleSpec& spec) {
     auto& aero = root.AddChild("Aero").Add<ZELK_AeroDynamics>();
     aero.com = &aero.Host().AddChild("COM");
     aero.com->SetLocalPosition(spec.centerOfMass);
+    aero.downForce = spec.downForce;
+    aero.airResistance = spec.airResistance;
 }
 
 void AddAddons(SceneObject& root) {
