@@ -160,7 +160,7 @@ void Contacts::TellCollisions() {
 
 void Contacts::Tell(const Pair& pair, bool toA) {
     const Side &own = toA ? pair.a : pair.b, &other = toA ? pair.b : pair.a;
-    if (!own.object || !other.object) return;
+    if (!own.object || !other.object || !Finite(pair.impulse)) return;
     contacts.clear();
     if (pair.change != Change::End) ListContacts(pair, toA);
     const Collision collision{.contacts = contacts,

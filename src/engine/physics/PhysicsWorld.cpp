@@ -35,6 +35,12 @@ Vector3 OwnInertia(const Shape& shape, Vector3& middle) {
     return {squares.y + squares.z, squares.z + squares.x, squares.x + squares.y};
 }
 
+int DepthOf(const SceneObject& object) {
+    int depth = 0;
+    for (const SceneObject* parent = object.Parent(); parent; parent = parent->Parent()) ++depth;
+    return depth;
+}
+
 struct Part {
     const Shape& shape;
     Pose pose;
@@ -112,9 +118,12 @@ void PhysicsWorld::Join(RigidBody& body) {
     });
 }
 
+// Parents first, so that they take their children along before those are put in place.
 void PhysicsWorld::SortIn(BodyState& state) {
-    state.depth = 0;
-    for (const SceneObject* parent = state.body.Host().Parent(); parent; parent = parent->Parent()) ++state.depth;
+    const int depth = DepthOf(state.body.Host());
+    if (depth == state.depth) return;
+    state.depth = depth;
+    std::erase(bodies, &state);
     bodies.insert(std::upper_bound(bodies.begin(), bodies.end(), &state, [](auto a, auto b) { return a->depth < b->depth; }), &state);
 }
 
@@ -245,7 +254,6 @@ void PhysicsWorld::Synchronize() {
 void PhysicsWorld::Synchronize(Place& place) {
     const bool moved = place.host->TakeMoved();
     if (moved && place.body) {
-        std::erase(bodies, place.body.get());
         SortIn(*place.body);                        // it may have another parent now
         TakePose(*place.body);
     }

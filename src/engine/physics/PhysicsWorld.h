@@ -55,7 +55,7 @@ struct ColliderState {
 struct BodyState {
     RigidBody& body;
     std::uint32_t number;                   // by age, never used twice
-    int depth = 0;                          // parents above its object
+    int depth = -1;                         // parents above its object
 
     Pose pose;                              // of the object's origin: the truth
     Pose previous;                          // one simulation earlier, for the frames between

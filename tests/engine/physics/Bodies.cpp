@@ -7,9 +7,10 @@
 #include "engine/core/Log.h"
 #include "engine/math/Rotation.h"
 #include "engine/math/Scalar.h"
+#include "engine/physics/CapsuleCollider.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/MeshCollider.h"
-#include "engine/physics/PhysicsMaterial.h"
+#include "engine/physics/SphereCollider.h"
 #include "engine/render/Mesh.h"
 #include "tests/engine/physics/PhysicsLoop.h"
 
@@ -189,6 +190,68 @@ TEST(Bodies, ShowsFramesBetweenTwoSteps) {
     EXPECT_EQ(body.Host().Position(), Vector3(5, 0, 0));
     loop.Steps(1);
     EXPECT_LT(body.Host().Position().z, 0.21f);
+}
+
+TEST(Bodies, ObjectsWrittenWhileTimeStandsStillStayThere) {
+    PhysicsLoop loop;
+    RigidBody& body = AddBody("Body", {0, 5, 0}, Vector3(1), 1);
+    body.interpolated = true;
+    loop.Steps(5);
+    Time::scale = 0;
+    loop.Steps(1);
+    body.Host().SetPosition({3, 3, 3});
+    loop.Steps(3);
+    EXPECT_EQ(body.Host().Position(), Vector3(3, 3, 3));
+    EXPECT_EQ(body.Position(), Vector3(3, 3, 3));
+    Time::scale = 1;
+}
+
+TEST(Bodies, OfEveryShapeRestOnTheTrueSurface) {
+    for (const bool onMesh : {false, true}) {
+        PhysicsLoop loop;
+        if (onMesh) {
+            World::Create("Ground").Add<MeshCollider>().mesh = FlatGround(20, 0.7f);
+        } else {
+            AddBox("Ground", {0, -0.5f, 0}, {100, 1, 100});
+        }
+        std::vector<RigidBody*> bodies;
+        const auto add = [&](auto& collider) {
+            collider.Host().SetPosition({2 + 2 * static_cast<float>(bodies.size()), 0.6f, 5});
+            bodies.push_back(&collider.Host().template Add<RigidBody>());
+            bodies.back()->mass = 20;
+        };
+        add(World::Create("Box").Add<BoxCollider>());
+        add(World::Create("Sphere").Add<SphereCollider>());
+        auto& lying = World::Create("Capsule").Add<CapsuleCollider>();
+        lying.axis = 0;
+        add(lying);
+        auto& hull = World::Create("Hull").Add<MeshCollider>();
+        hull.mesh = Mesh::Cube();
+        hull.convex = true;
+        add(hull);
+        loop.Steps(150);
+        for (const RigidBody* body : bodies) EXPECT_NEAR(body->Position().y, 0.5f, 0.003f) << body->Host().name << (onMesh ? " on a mesh" : "");
+    }
+}
+
+TEST(Bodies, KinematicOnesCarryOthers) {
+    PhysicsLoop loop;
+    RigidBody& lift = AddBody("Lift", {0, 0, 0}, {4, 1, 4}, 1);
+    lift.kinematic = true;
+    RigidBody& crate = AddBody("Crate", {0, 1, 0}, Vector3(1), 20);
+    loop.Steps(150);
+    for (int i = 1; i <= 100; ++i) {
+        lift.Host().SetPosition({0.02f * static_cast<float>(i), 0.01f * static_cast<float>(i), 0});
+        loop.Steps(1);
+    }
+    EXPECT_NEAR(lift.Velocity().x, 1, 1e-3f);
+    EXPECT_NEAR(crate.Position().x, 2, 0.1f);
+    EXPECT_NEAR(crate.Position().y, 2, 0.01f);
+    lift.SetPosition({0, -10000, 0});
+    loop.Steps(1);
+    EXPECT_EQ(lift.Velocity(), Vector3());
+    loop.Steps(20);
+    EXPECT_LT(crate.Position().y, 1.9f);
 }
 
 TEST(Bodies, SleepUntilTheirSupportLeaves) {
