@@ -43,7 +43,8 @@ struct Road {
         for (int i = 0; i < count; ++i) {
             const Vector3 hub = corners[random() % corners.size()] + Vector3{cell(random), 0.6f, cell(random)};
             for (int k = 0; k < kFan; ++k)
-                casts.push_back({.origin = hub + Vector3{0.03f * static_cast<float>(k), 0, 0}, .direction = -kUp, .radius = 0.33f, .length = 0.5f});
+                casts.push_back(
+                    {.origin = hub + Vector3{0.03f * static_cast<float>(k), 0, 0}, .direction = -kUp, .radius = 0.33f, .length = 0.5f});
         }
         return casts;
     }
@@ -73,7 +74,8 @@ void WheelCasts(benchmark::State& state) {
     const auto casts = TheRoad().Wheels(static_cast<int>(state.range(0)));
     std::vector<Hit> hits(casts.size());
     for (auto _ : state) Physics::SphereCastBatch(casts, hits);
-    state.counters["per cast"] = benchmark::Counter(static_cast<double>(casts.size()), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    state.counters["per cast"] =
+        benchmark::Counter(static_cast<double>(casts.size()), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(WheelCasts)->Arg(32)->Arg(400);
 
@@ -115,10 +117,12 @@ void LibrarySweep(benchmark::State& state) {
         for (const SphereCast& cast : casts) {
             const btVector3 from{cast.origin.x, cast.origin.y, cast.origin.z}, to = from - btVector3{0, cast.length, 0};
             btCollisionWorld::ClosestConvexResultCallback result{from, to};
-            world.convexSweepTest(&sphere, btTransform{btQuaternion::getIdentity(), from}, btTransform{btQuaternion::getIdentity(), to}, result);
+            world.convexSweepTest(&sphere, btTransform{btQuaternion::getIdentity(), from}, btTransform{btQuaternion::getIdentity(), to},
+                                  result);
             benchmark::DoNotOptimize(result.m_closestHitFraction);
         }
-    state.counters["per cast"] = benchmark::Counter(static_cast<double>(casts.size()), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    state.counters["per cast"] =
+        benchmark::Counter(static_cast<double>(casts.size()), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(LibrarySweep);
 

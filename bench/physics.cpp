@@ -57,14 +57,16 @@ void Drive(RigidBody& car, float speed) {
 }
 
 void BusyStep(benchmark::State& state) {
-    Application app{{.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}};
+    Application app{
+        {.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}};
     Time::frameLength = Time::stepLength;
     AddGround();
     std::vector<RigidBody*> cars;
     for (int i = 0; i < 8; ++i) cars.push_back(&AddCar({20 + 6 * static_cast<float>(i), 0.7f, 0}));
     for (int i = 0; i < 350; ++i) {
         SceneObject& crate = World::Create("Crate");
-        crate.SetPosition({2.5f * static_cast<float>(i % 19) - 24, 0.5f + static_cast<float>(i % 3), 2.5f * static_cast<float>(i / 19) - 24});
+        crate.SetPosition(
+            {2.5f * static_cast<float>(i % 19) - 24, 0.5f + static_cast<float>(i % 3), 2.5f * static_cast<float>(i / 19) - 24});
         crate.Add<BoxCollider>();
         crate.Add<RigidBody>().mass = 20;
     }

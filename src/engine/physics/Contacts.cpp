@@ -45,7 +45,8 @@ void Contacts::SetIgnored(const Collider& a, const Collider& b, bool ignore) {
 
 bool Contacts::MayTouch(const ColliderState& a, const ColliderState& b) const {
     const int layerA = a.collider.Host().layer, layerB = b.collider.Host().layer;
-    if (ignoredLayers[layerA] >> layerB & 1 || a.collider.excludedLayers >> layerB & 1 || b.collider.excludedLayers >> layerA & 1) return false;
+    if (ignoredLayers[layerA] >> layerB & 1 || a.collider.excludedLayers >> layerB & 1 || b.collider.excludedLayers >> layerA & 1)
+        return false;
     if ((a.body && !a.body->body.collides) || (b.body && !b.body->body.collides)) return false;
     return ignored.empty() || !Ignored(a.collider, b.collider);
 }
@@ -83,11 +84,11 @@ Contacts::Side Contacts::SideOf(const btCollisionObject& object) {
     return {state.number, &state.body.Host(), &state.body, state.body.Velocity()};
 }
 
-void Contacts::Gather(const btCollisionDispatcher& dispatcher) {
+void Contacts::Gather(btCollisionDispatcher& dispatcher) {
     ++step;
     points.clear();
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
-        const btPersistentManifold& manifold = *const_cast<btCollisionDispatcher&>(dispatcher).getManifoldByIndexInternal(i);
+        const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
         if (manifold.getNumContacts() == 0) continue;
         Side a = SideOf(*manifold.getBody0()), b = SideOf(*manifold.getBody1());
         const bool swapped = a.number > b.number;
@@ -181,7 +182,8 @@ void Contacts::ListContacts(const Pair& pair, bool forA) {
     float strongest = -1;
     for (int i = pair.points; i >= 0; i = points[i].next) {
         const Point& point = points[i];
-        contacts.push_back({forA ? point.onB : point.onA, forA ? point.normal : -point.normal, forA ? point.a : point.b, forA ? point.b : point.a});
+        contacts.push_back(
+            {forA ? point.onB : point.onA, forA ? point.normal : -point.normal, forA ? point.a : point.b, forA ? point.b : point.a});
 
         // Points that do not push yet count a little, so that there always is a middle.
         constexpr float kTouch = 1e-6f;
@@ -209,7 +211,8 @@ namespace {
 bool Overlapping(const ColliderState& trigger, const ColliderState& other) {
     const Pose& frame = other.pose;
     const Shape& shape = trigger.shape;
-    if (shape.kind == Shape::Kind::Capsule && shape.halfLength == 0) return other.shape.Touches(frame.ToLocal(trigger.pose.position), shape.radius);
+    if (shape.kind == Shape::Kind::Capsule && shape.halfLength == 0)
+        return other.shape.Touches(frame.ToLocal(trigger.pose.position), shape.radius);
     Vector3 low, high;
     shape.Box({}, low, high);
     const Vector3 center = frame.ToLocal(trigger.pose.ToWorld((low + high) * 0.5f));

@@ -26,7 +26,7 @@ public:
     void Filter(btCollisionDispatcher& dispatcher) const;
 
     // After it, while bodies still read as before the step.
-    void Gather(const btCollisionDispatcher& dispatcher);
+    void Gather(btCollisionDispatcher& dispatcher);
 
     // When all bodies stand at their new poses. The components that are told may do anything.
     void TellCollisions();

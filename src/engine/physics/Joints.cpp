@@ -232,7 +232,8 @@ void Joints::Follow() {
         const Joint& joint = state->joint;
         if (joint.pushesConnected || state->own->body.kinematic) continue;
         const Quaternion base = state->connected->pose.rotation * joint.zero * FrameOf(joint);
-        Vector3 gap = glm::conjugate(base) * (state->connected->pose.ToWorld(ConnectedAnchor(joint)) - state->own->pose.ToWorld(OwnAnchor(joint)));
+        Vector3 gap =
+            glm::conjugate(base) * (state->connected->pose.ToWorld(ConnectedAnchor(joint)) - state->own->pose.ToWorld(OwnAnchor(joint)));
         gap = {joint.x == Motion::Locked ? gap.x : 0, joint.y == Motion::Locked ? gap.y : 0, joint.z == Motion::Locked ? gap.z : 0};
         if (gap == Vector3()) continue;
         state->own->pose.position += base * gap;

@@ -98,7 +98,8 @@ std::shared_ptr<const MeshSurface> MeshSurface::Of(const std::shared_ptr<Terrain
             const Vector3 size = terrain->size;
             for (int z = 0; z < along; ++z)
                 for (int x = 0; x < across; ++x)
-                    corners.push_back(scale * Vector3{size.x * x / (across - 1), terrain->heights[z * across + x], size.z * z / (along - 1)});
+                    corners.push_back(scale *
+                                      Vector3{size.x * x / (across - 1), terrain->heights[z * across + x], size.z * z / (along - 1)});
             for (int z = 0; z + 1 < along; ++z)
                 for (int x = 0; x + 1 < across; ++x) {
                     const std::uint32_t a = z * across + x, b = a + 1, c = a + across, d = c + 1;
@@ -110,7 +111,11 @@ std::shared_ptr<const MeshSurface> MeshSurface::Of(const std::shared_ptr<Terrain
 }
 
 MeshSurface::MeshSurface(std::vector<Vector3> corners, std::vector<std::uint32_t> indices, bool convex)
-    : corners(std::move(corners)), indices(std::move(indices)), convex(convex), tree(this->corners, this->indices), solids(std::make_unique<Solids>()) {}
+    : corners(std::move(corners)),
+      indices(std::move(indices)),
+      convex(convex),
+      tree(this->corners, this->indices),
+      solids(std::make_unique<Solids>()) {}
 
 MeshSurface::~MeshSurface() = default;
 

@@ -25,53 +25,44 @@ Pose SeenFrom(const SceneObject& body, const SceneObject& host, Vector3 center, 
     return {pose.position * body.WorldScale(), pose.rotation};
 }
 
-// Moments of a box about its middle, for 1 kg; of a sphere its own.
-Vector3 OwnInertia(const Shape& shape, Vector3& middle) {
-    if (shape.kind == Shape::Kind::Capsule && shape.halfLength == 0) return Vector3(0.4f * shape.radius * shape.radius);
-    Vector3 low, high;
-    shape.Box({}, low, high);
-    middle = (low + high) * 0.5f;
-    const Vector3 squares = (high - low) * (high - low) / 12.0f;
-    return {squares.y + squares.z, squares.z + squares.x, squares.x + squares.y};
-}
-
 int DepthOf(const SceneObject& object) {
     int depth = 0;
     for (const SceneObject* parent = object.Parent(); parent; parent = parent->Parent()) ++depth;
     return depth;
 }
 
-struct Part {
-    const Shape& shape;
-    Pose pose;
+// Adds up solids of even density.
+class MassSum {
+public:
+    void Add(const Shape& shape, const Pose& pose) {
+        Vector3 low, high;
+        shape.Box({}, low, high);
+        const Vector3 middle = pose.ToWorld((low + high) * 0.5f);
+
+        // About its own middle, for 1 kg: as a box, or a sphere.
+        const Vector3 squares = (high - low) * (high - low) / 12.0f;
+        const bool round = shape.kind == Shape::Kind::Capsule && shape.halfLength == 0;
+        const Vector3 own = round ? Vector3(0.4f * shape.radius * shape.radius)
+                                  : Vector3{squares.y + squares.z, squares.z + squares.x, squares.x + squares.y};
+        const glm::mat3 turn = glm::mat3_cast(pose.rotation);
+
+        const float part = shape.Volume();
+        volume += part;
+        sum += middle * part;
+        moments += (turn[0] * turn[0] * own.x + turn[1] * turn[1] * own.y + turn[2] * turn[2] * own.z + Spread(middle)) * part;
+    }
+    MassShape Result() const {
+        if (!(volume > 0)) return {};
+        const Vector3 center = sum / volume;
+        return {volume, center, moments / volume - Spread(center)};
+    }
+
+private:
+    static Vector3 Spread(Vector3 v) { return Vector3(glm::dot(v, v)) - v * v; }
+
+    float volume = 0;                               // m3
+    Vector3 sum, moments;                           // about the object's origin
 };
-
-MassShape MassOf(const std::vector<Part>& parts) {
-    MassShape mass;
-    std::vector<float> volumes;
-    for (const Part& part : parts) {
-        Vector3 middle;
-        OwnInertia(part.shape, middle);
-        volumes.push_back(part.shape.Volume());
-        mass.volume += volumes.back();
-        mass.center += part.pose.ToWorld(middle) * volumes.back();
-    }
-    if (!(mass.volume > 0)) return {};
-    mass.center /= mass.volume;
-
-    mass.inertia = {};
-    for (std::size_t i = 0; i < parts.size(); ++i) {
-        Vector3 middle;
-        const Vector3 own = OwnInertia(parts[i].shape, middle);
-        const glm::mat3 turn = glm::mat3_cast(parts[i].pose.rotation);
-        const Vector3 turned = turn[0] * turn[0] * own.x + turn[1] * turn[1] * own.y + turn[2] * turn[2] * own.z;
-        const Vector3 away = parts[i].pose.ToWorld(middle) - mass.center;
-        mass.inertia += (turned + Vector3(glm::dot(away, away)) - away * away) * (volumes[i] / mass.volume);
-    }
-    return mass;
-}
-
-bool CountsForMass(const Collider& collider, const Shape& shape) { return !collider.trigger && shape.Solid(); }
 
 }
 
@@ -114,7 +105,7 @@ void PhysicsWorld::Join(RigidBody& body) {
     state.pose = state.previous = state.shown = {host.Position(), host.Rotation()};
     simulation->Add(state);
     host.Each<Collider>([&](const Collider& collider) {
-        if (*collider.state) Attach(**collider.state);
+        if (*collider.state) Reattach(**collider.state);
     });
 }
 
@@ -160,12 +151,16 @@ void PhysicsWorld::Leave(Collider& collider) {
 
 void PhysicsWorld::Attach(ColliderState& state) {
     const RigidBody* const above = state.collider.Host().FindAbove<RigidBody>();
-    BodyState* const body = above ? *above->state : nullptr;
-    if (state.leaf && body == state.body) return;
-    if (state.leaf) Detach(state);
-    state.body = body;
-    if (body) body->colliders.push_back(&state);
+    state.body = above ? *above->state : nullptr;
+    if (state.body) state.body->colliders.push_back(&state);
     TakeOver(state, true, true);
+}
+
+void PhysicsWorld::Reattach(ColliderState& state) {
+    const RigidBody* const above = state.collider.Host().FindAbove<RigidBody>();
+    if (state.body == (above ? *above->state : nullptr)) return;
+    Detach(state);
+    Attach(state);
 }
 
 void PhysicsWorld::Detach(ColliderState& state) {
@@ -181,7 +176,7 @@ void PhysicsWorld::Detach(ColliderState& state) {
     const btDbvtVolume volume = state.leaf->volume;
     colliders.remove(state.leaf);
     state.leaf = nullptr;
-    WakeNear(FromSolver(volume.Mins()), FromSolver(volume.Maxs()));
+    WakeNear(volume);
 }
 
 void PhysicsWorld::TakeOver(ColliderState& state, bool moved, bool fresh) {
@@ -193,38 +188,39 @@ void PhysicsWorld::TakeOver(ColliderState& state, bool moved, bool fresh) {
     if (!moved && !changed) return;
 
     const PlacedShape placed = collider.MakeShape(scale);
+    const Pose place = state.body ? SeenFrom(state.body->body.Host(), host, placed.center, placed.rotation)
+                                  : Pose{host.PointToWorld(placed.center), host.Rotation() * placed.rotation};
+    if (!changed && place == state.place) return;
+    Vector3 low, high;
+    placed.shape.Box(place, low, high);
+    if (!Finite(low) || !Finite(high)) return;      // nothing can stand there
+
     state.shape = placed.shape;
     state.settings = settings;
     state.scale = scale;
+    state.place = place;
     if (state.trigger && !collider.trigger) std::erase(triggers, &state);
     if (collider.trigger && (fresh || !state.trigger)) triggers.push_back(&state);
     state.trigger = collider.trigger;
 
     if (state.body) {
-        const Pose inBody = SeenFrom(state.body->body.Host(), host, placed.center, placed.rotation);
-        if (!changed && inBody == state.inBody) return;
-        state.inBody = inBody;
-        state.pose = state.body->pose * inBody;
+        state.pose = state.body->pose * place;
+        Insert(state);
         state.body->automatic.volume = -1;
         if (changed) simulation->PartsChanged(*state.body);
         else simulation->PartsMoved(*state.body);
+    } else {
+        if (state.leaf) WakeNear(state.leaf->volume);
+        state.pose = place;
         Insert(state);
-        return;
+        simulation->PlaceFixed(state, changed);
+        WakeNear(state.leaf->volume);
     }
-
-    const Pose pose{host.PointToWorld(placed.center), host.Rotation() * placed.rotation};
-    if (!changed && pose == state.pose) return;
-    if (!Finite(pose.position) || !Finite(pose.rotation)) return;       // nothing can stand there
-    if (state.leaf) WakeNear(FromSolver(state.leaf->volume.Mins()), FromSolver(state.leaf->volume.Maxs()));
-    state.pose = pose;
-    Insert(state);
-    simulation->PlaceFixed(state, changed);
-    WakeNear(FromSolver(state.leaf->volume.Mins()), FromSolver(state.leaf->volume.Maxs()));
 }
 
-void PhysicsWorld::WakeNear(Vector3 low, Vector3 high) {
+void PhysicsWorld::WakeNear(const btDbvtVolume& volume) {
     constexpr float kReach = 0.05f;                 // m, more than the gap at which things still touch
-    EachNear(low - kReach, high + kReach, [&](const ColliderState& state) {
+    EachNear(FromSolver(volume.Mins()) - kReach, FromSolver(volume.Maxs()) + kReach, [&](const ColliderState& state) {
         if (state.body) simulation->Wake(*state.body);
     });
 }
@@ -242,7 +238,8 @@ void PhysicsWorld::Insert(ColliderState& state) {
 
 void PhysicsWorld::PlaceColliders(BodyState& state) {
     for (ColliderState* collider : state.colliders) {
-        collider->pose = state.pose * collider->inBody;
+        if (!collider->leaf) continue;
+        collider->pose = state.pose * collider->place;
         Insert(*collider);
     }
 }
@@ -258,7 +255,7 @@ void PhysicsWorld::Synchronize(Place& place) {
         TakePose(*place.body);
     }
     for (const auto& collider : place.colliders) {
-        if (moved) Attach(*collider);               // it may hang below another body now
+        if (moved) Reattach(*collider);             // it may hang below another body now
         TakeOver(*collider, moved);
     }
 }
@@ -273,7 +270,8 @@ void PhysicsWorld::TakePose(BodyState& state) {
         return;
     }
     if (pose == state.pose) return;
-    state.pose = state.previous = state.shown = pose;
+    state.pose = state.previous = pose;
+    Show(state, pose);
     simulation->PoseWritten(state);
     PlaceColliders(state);
 }
@@ -300,23 +298,22 @@ void PhysicsWorld::SetPose(BodyState& state, const Pose& pose) {
 }
 
 MassShape PhysicsWorld::AutomaticMass(const RigidBody& body) {
-    std::vector<Part> parts;
+    MassSum mass;
     if (BodyState* const state = *body.state) {
         if (state->automatic.volume < 0) {
             for (const ColliderState* collider : state->colliders)
-                if (CountsForMass(collider->collider, collider->shape)) parts.push_back({collider->shape, collider->inBody});
-            state->automatic = MassOf(parts);
+                if (!collider->trigger && collider->shape.Solid()) mass.Add(collider->shape, collider->place);
+            state->automatic = mass.Result();
         }
         return state->automatic;
     }
     // It does not take part: a template, or a car whose creation is still to come.
-    std::vector<std::unique_ptr<PlacedShape>> shapes;
     body.Host().Each<Collider>([&](const Collider& collider) {
         if (collider.Host().FindAbove<RigidBody>() != &body || collider.trigger) return;
-        const PlacedShape& placed = *shapes.emplace_back(std::make_unique<PlacedShape>(collider.MakeShape(collider.Host().WorldScale())));
-        if (placed.shape.Solid()) parts.push_back({placed.shape, SeenFrom(body.Host(), collider.Host(), placed.center, placed.rotation)});
+        const PlacedShape placed = collider.MakeShape(collider.Host().WorldScale());
+        if (placed.shape.Solid()) mass.Add(placed.shape, SeenFrom(body.Host(), collider.Host(), placed.center, placed.rotation));
     });
-    return MassOf(parts);
+    return mass.Result();
 }
 
 }

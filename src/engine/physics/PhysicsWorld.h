@@ -42,9 +42,9 @@ struct ColliderState {
     bool trigger = false;
     Vector3 scale;
     Shape shape;
-    Pose inBody;                            // of the shape, seen from the body's object
+    Pose place;                             // of the shape, seen from the body's object; fixed: from the world
     Pose pose;                              // of the shape in the world
-    btDbvtNode* leaf = nullptr;             // in the tree that queries search
+    btDbvtNode* leaf = nullptr;             // in the tree that queries search; none before it stood anywhere
     std::unique_ptr<SolverCollider> solver; // of a fixed one
 
     explicit ColliderState(Collider& collider, std::uint32_t number);
@@ -84,7 +84,6 @@ public:
     BodyState* Current(RigidBody& body);                    // with what was written to its object before
     void SetPose(BodyState& state, const Pose& pose);       // written by hand: its object and colliders go along
     void Show(BodyState& state, const Pose& pose);          // puts its object there, the body stays
-    void WakeNear(Vector3 low, Vector3 high);
     void PlaceColliders(BodyState& state);                  // where the body is now
     static std::uint32_t Age(const Collider& collider) { return (*collider.state)->number; }    // the oldest is the lowest
     static BodyState* StateOf(const RigidBody& body) { return *body.state; }
@@ -128,7 +127,9 @@ private:
     void Synchronize(Place& place);
     void TakeOver(ColliderState& state, bool moved, bool fresh = false);    // what was written to the collider and to its object
     void Attach(ColliderState& state);                      // to the nearest body above
+    void Reattach(ColliderState& state);                    // if that is another one by now
     void Detach(ColliderState& state);
+    void WakeNear(const btDbvtVolume& volume);
     void Insert(ColliderState& state);
 
     std::vector<std::unique_ptr<Place>> places;             // in the order in which they joined
@@ -137,7 +138,12 @@ private:
 };
 
 template <class Visit> void PhysicsWorld::EachNear(Vector3 low, Vector3 high, Visit visit) const {
-    EachLeaf(colliders.m_root, [&](Vector3 boxLow, Vector3 boxHigh) { return glm::all(glm::lessThanEqual(boxLow, high)) && glm::all(glm::lessThanEqual(low, boxHigh)); }, visit);
+    EachLeaf(
+        colliders.m_root,
+        [&](Vector3 boxLow, Vector3 boxHigh) {
+            return glm::all(glm::lessThanEqual(boxLow, high)) && glm::all(glm::lessThanEqual(low, boxHigh));
+        },
+        visit);
 }
 
 template <class Visit>

@@ -49,7 +49,9 @@ struct Box {
         low = glm::min(low, other.low);
         high = glm::max(high, other.high);
     }
-    bool Touches(const Box& other) const { return glm::all(glm::lessThanEqual(low, other.high)) && glm::all(glm::lessThanEqual(other.low, high)); }
+    bool Touches(const Box& other) const {
+        return glm::all(glm::lessThanEqual(low, other.high)) && glm::all(glm::lessThanEqual(other.low, high));
+    }
 };
 
 Box PathOf(Vector3 origin, Vector3 direction, float radius, float length) {
@@ -157,7 +159,8 @@ int Physics::BoxCastAll(const BoxCast& cast, std::span<Hit> hits) {
     PhysicsWorld::Get().EachAlong(cast.center, cast.direction, extent, cast.length, [&](const ColliderState& state) {
         if (!Asked(state, cast.layers, cast.ignored)) return;
         const Pose& frame = state.pose;
-        BoxSweep sweep{frame.ToLocal(cast.center), glm::conjugate(frame.rotation) * cast.rotation, cast.half, frame.DirectionToLocal(cast.direction), cast.length};
+        BoxSweep sweep{frame.ToLocal(cast.center), glm::conjugate(frame.rotation) * cast.rotation, cast.half,
+                       frame.DirectionToLocal(cast.direction), cast.length};
         state.shape.Sweep(sweep);
         if (sweep.nearest.found) Insert(hits, count, ToHit(state, sweep.nearest), Nearer);
     });
@@ -179,7 +182,8 @@ int Physics::OverlapSphere(Vector3 center, float radius, LayerMask layers, std::
     int count = 0;
     PhysicsWorld::Get().EachNear(center - radius, center + radius, [&](const ColliderState& state) {
         if (!Asked(state, layers) || !state.shape.Touches(state.pose.ToLocal(center), radius)) return;
-        Insert(found, count, &state.collider, [](const Collider* a, const Collider* b) { return PhysicsWorld::Age(*a) < PhysicsWorld::Age(*b); });
+        Insert(found, count, &state.collider,
+               [](const Collider* a, const Collider* b) { return PhysicsWorld::Age(*a) < PhysicsWorld::Age(*b); });
     });
     return count;
 }

@@ -29,13 +29,15 @@ Quaternion RigidBody::Rotation() const { return *state ? (*state)->pose.rotation
 
 void RigidBody::SetPosition(Vector3 position) {
     if (!Accepts(Finite(position))) return;
-    if (BodyState* const taking = PhysicsWorld::Get().Current(*this)) PhysicsWorld::Get().SetPose(*taking, {position, taking->pose.rotation});
+    if (BodyState* const taking = PhysicsWorld::Get().Current(*this))
+        PhysicsWorld::Get().SetPose(*taking, {position, taking->pose.rotation});
     else Host().SetPosition(position);
 }
 
 void RigidBody::SetRotation(Quaternion rotation) {
     if (!Accepts(Finite(rotation) && glm::dot(rotation, rotation) > 0)) return;
-    if (BodyState* const taking = PhysicsWorld::Get().Current(*this)) PhysicsWorld::Get().SetPose(*taking, {taking->pose.position, rotation});
+    if (BodyState* const taking = PhysicsWorld::Get().Current(*this))
+        PhysicsWorld::Get().SetPose(*taking, {taking->pose.position, rotation});
     else Host().SetRotation(rotation);
 }
 

@@ -72,7 +72,11 @@ void SimpleWheel::Push(float length) {
         PhysicsWorld::Get().simulation->AddConstraint(**rows, true);
     }
     const auto resist = [&](Vector3 axis, float most) {
-        (*rows)->Add({.linear = axis, .angular = glm::cross(arm, axis), .velocity = glm::dot(contact->ground, axis), .low = -most * length, .high = most * length});
+        (*rows)->Add({.linear = axis,
+                      .angular = glm::cross(arm, axis),
+                      .velocity = glm::dot(contact->ground, axis),
+                      .low = -most * length,
+                      .high = most * length});
     };
     (*rows)->Clear();
     resist(contact->right, hold);

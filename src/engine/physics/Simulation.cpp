@@ -46,7 +46,7 @@ Vector3 TurnVector(Quaternion from, Quaternion to) {
 Vector3 Without(Vector3 v, Axes frozen) { return {frozen.x ? 0 : v.x, frozen.y ? 0 : v.y, frozen.z ? 0 : v.z}; }
 
 btTransform PartTransform(const ColliderState& state, Vector3 center) {
-    return ToSolver(Pose{state.inBody.position - center, state.inBody.rotation});
+    return ToSolver(Pose{state.place.position - center, state.place.rotation});
 }
 
 }
@@ -181,7 +181,7 @@ void Simulation::UpdateParts(BodyState& state) {
         solver.owners.clear();
         solver.shapes.clear();
         for (ColliderState* collider : state.colliders) {
-            if (collider->trigger) continue;
+            if (collider->trigger || !collider->leaf) continue;
             SolidShape shape{*collider, !state.body.kinematic};
             if (!shape.Get()) continue;
             solver.parts.addChildShape(PartTransform(*collider, solver.center), shape.Get());
@@ -287,7 +287,7 @@ void Simulation::Push(BodyState& state, float length) {
     const Vector3 force = pushes.force + pushes.impulse / length, torque = pushes.torque + pushes.spin / length;
     if (*body.written || pushes.wake) solver.activate(true);
     *body.written = false;
-    if (!solver.isActive()) return;
+    if (!solver.isActive() || state.solver->welded) return;
 
     const Quaternion& rotation = state.pose.rotation;
     const Vector3 turn = rotation * Without(glm::conjugate(rotation) * body.angularVelocity, body.frozenRotation);
@@ -313,7 +313,8 @@ void Simulation::Drag(BodyState& state, float length) {
 // Speed alone would not do: now and then a crate on a mesh twitches, and a body that crawls must not freeze.
 void Simulation::StayAwake(BodyState& state) {
     SolverBody& solver = *state.solver;
-    const Vector3 way = state.pose.position - solver.restingPlace.position, turn = TurnVector(solver.restingPlace.rotation, state.pose.rotation);
+    const Vector3 way = state.pose.position - solver.restingPlace.position,
+                  turn = TurnVector(solver.restingPlace.rotation, state.pose.rotation);
     if (std::max(glm::dot(way, way), glm::dot(turn, turn)) < kRestingDrift * kRestingDrift) return;
     solver.restingPlace = state.pose;
     solver.body->activate(true);

@@ -23,7 +23,8 @@ void SphereFan::Add(const Triangle& triangle) {
     for (int first = 0; first < count; first += 4) {
         Four& four = fours[first / 4];
         const PlaneContact<Floats> contact = MeetPlane(triangle, sides, four.origin, four.direction, four.radius);
-        const Flags near = (contact.approach > SphereSweep::kParallel) & (contact.height >= -four.radius) & (contact.distance <= four.limit);
+        const Flags near =
+            (contact.approach > SphereSweep::kParallel) & (contact.height >= -four.radius) & (contact.distance <= four.limit);
         for (unsigned mask = Mask(near); mask; mask &= mask - 1) {
             const int lane = std::countr_zero(mask);
             SphereSweep& sweep = sweeps[first + lane];

@@ -107,7 +107,8 @@ TriangleTree::TriangleTree(std::span<const Vector3> corners, std::span<const std
         std::array<std::span<Item>, 4> groups{range.items};
         int count = 1;
         while (count < 4) {
-            const auto largest = std::max_element(groups.begin(), groups.begin() + count, [](auto a, auto b) { return a.size() < b.size(); });
+            const auto largest =
+                std::max_element(groups.begin(), groups.begin() + count, [](auto a, auto b) { return a.size() < b.size(); });
             if (largest->size() <= kLeafSize) break;
             const std::size_t split = range.depth < kFairDepth ? Split(*largest) : largest->size() / 2;
             groups[count++] = largest->subspan(split);
@@ -128,7 +129,8 @@ TriangleTree::TriangleTree(std::span<const Vector3> corners, std::span<const std
                     link = ~static_cast<std::int32_t>(triangles.size() * 4 + group.size());
                     for (const Item& item : group) {
                         const std::uint32_t* corner = &indices[item.face * 3];
-                        triangles.push_back(MakeTriangle(corners[corner[0]], corners[corner[1]], corners[corner[2]], static_cast<int>(item.face)));
+                        triangles.push_back(
+                            MakeTriangle(corners[corner[0]], corners[corner[1]], corners[corner[2]], static_cast<int>(item.face)));
                     }
                 }
             }

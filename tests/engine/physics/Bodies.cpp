@@ -97,7 +97,8 @@ TEST(Bodies, SameRunGivesTheSameBits) {
         PhysicsLoop loop;
         AddBox("Ground", {0, -0.5f, 0}, {100, 1, 100});
         std::vector<RigidBody*> bodies;
-        for (int i = 0; i < 20; ++i) bodies.push_back(&AddBody("Crate", {0.3f * static_cast<float>(i % 3), 0.6f + 1.1f * static_cast<float>(i), 0}, Vector3(1), 20));
+        for (int i = 0; i < 20; ++i)
+            bodies.push_back(&AddBody("Crate", {0.3f * static_cast<float>(i % 3), 0.6f + 1.1f * static_cast<float>(i), 0}, Vector3(1), 20));
         for (int i = 0; i < 8; ++i) {
             bodies.push_back(&AddBody("Link", {3, 8, static_cast<float>(i)}, {0.2f, 0.2f, 0.8f}, 5));
             if (i == 0) continue;
@@ -146,6 +147,7 @@ TEST(Bodies, RefusesWhatIsNotFiniteWithOneWarning) {
     body.SetPosition({0, broken, 0});
     body.SetVelocity({kNoLimit, 0, 0});
     body.Host().SetPosition({0, 0, broken});
+    AddBox("Nowhere", {0, broken, 0}, Vector3(1));
     loop.Steps(5);
     EXPECT_EQ(warnings, 1);
     EXPECT_TRUE(Finite(body.Position()));
@@ -230,7 +232,8 @@ TEST(Bodies, OfEveryShapeRestOnTheTrueSurface) {
         hull.convex = true;
         add(hull);
         loop.Steps(150);
-        for (const RigidBody* body : bodies) EXPECT_NEAR(body->Position().y, 0.5f, 0.003f) << body->Host().name << (onMesh ? " on a mesh" : "");
+        for (const RigidBody* body : bodies)
+            EXPECT_NEAR(body->Position().y, 0.5f, 0.003f) << body->Host().name << (onMesh ? " on a mesh" : "");
     }
 }
 

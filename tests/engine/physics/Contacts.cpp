@@ -72,7 +72,8 @@ TEST(Contacts, IgnoredPairsPassEvenWhileTheyOverlap) {
     RigidBody& one = AddCar({0, 0, 0}, {});
     RigidBody& other = AddCar({0, 0, 3.9f}, {});
     const auto setIgnored = [&](bool ignored) {
-        one.Host().Each<Collider>([&](Collider& a) { other.Host().Each<Collider>([&](Collider& b) { Physics::SetIgnored(a, b, ignored); }); });
+        one.Host().Each<Collider>(
+            [&](Collider& a) { other.Host().Each<Collider>([&](Collider& b) { Physics::SetIgnored(a, b, ignored); }); });
     };
     setIgnored(true);
     EXPECT_TRUE(Physics::Ignored(*other.Host().Get<Collider>(), *one.Host().Get<Collider>()));

@@ -98,6 +98,7 @@ TEST(Joints, LockedPartMovesAsOneWithItsHolder) {
     van.door.useGravity = false;
     loop.Steps(1);
     EXPECT_NEAR(van.door.Velocity().z, 60, 0.1f);
+    EXPECT_NEAR(van.door.Velocity().y, 0, 1e-3f);
 }
 
 TEST(Joints, ParkedTrailerHoldsOnASlope) {

@@ -30,7 +30,8 @@ inline engine::BoxCollider& AddBox(std::string name, engine::Vector3 position, e
     return box;
 }
 
-inline engine::RigidBody& AddBody(std::string name, engine::Vector3 position, engine::Vector3 size, float mass, engine::Quaternion rotation = {}) {
+inline engine::RigidBody& AddBody(std::string name, engine::Vector3 position, engine::Vector3 size, float mass,
+                                  engine::Quaternion rotation = {}) {
     auto& body = AddBox(std::move(name), position, size, rotation).Host().Add<engine::RigidBody>();
     body.mass = mass;
     return body;

@@ -68,7 +68,10 @@ std::vector<SphereCast> RandomCasts(int count, float size, std::uint32_t seed) {
     std::vector<SphereCast> casts;
     for (int i = 0; i < count; ++i) {
         const Vector3 origin = point(), aim = point() * 0.3f;
-        casts.push_back({.origin = origin, .direction = glm::normalize(aim - origin), .radius = 0.04f * static_cast<float>(i % 9), .length = i % 2 ? 0.8f : 6.0f});
+        casts.push_back({.origin = origin,
+                         .direction = glm::normalize(aim - origin),
+                         .radius = 0.04f * static_cast<float>(i % 9),
+                         .length = i % 2 ? 0.8f : 6.0f});
     }
     return casts;
 }
@@ -123,7 +126,8 @@ TEST(Queries, BatchAndThreadsGiveTheSameBits) {
     auto& ground = World::Create("Ground").Add<MeshCollider>();
     ground.mesh = Bumps(40);
     ground.Host().SetPosition({-6, -1, -6});
-    for (int i = 0; i < 60; ++i) AddBox("Box", {static_cast<float>(i % 8) - 4, 0.3f * static_cast<float>(i % 5), static_cast<float>(i) / 8 - 4}, Vector3(0.5f));
+    for (int i = 0; i < 60; ++i)
+        AddBox("Box", {static_cast<float>(i % 8) - 4, 0.3f * static_cast<float>(i % 5), static_cast<float>(i) / 8 - 4}, Vector3(0.5f));
     auto& stone = World::Create("Stone").Add<MeshCollider>();
     stone.mesh = Bumps(3);
     stone.convex = true;
@@ -190,7 +194,8 @@ TEST(Queries, FollowTheirRules) {
     EXPECT_TRUE(Physics::RayCast(ray, 1.502f, kAllLayers, hits[0]));
     EXPECT_FALSE(Physics::RayCast({{0, 0, 2}, kForward}, 1, kAllLayers, hits[0]));      // from inside
 
-    const int count = Physics::BoxCastAll({.center = {0.9f, 0, 0}, .half = Vector3(0.5f), .rotation = FromEuler({0, 45, 0}), .direction = kForward, .length = 10}, hits);
+    const int count = Physics::BoxCastAll(
+        {.center = {0.9f, 0, 0}, .half = Vector3(0.5f), .rotation = FromEuler({0, 45, 0}), .direction = kForward, .length = 10}, hits);
     EXPECT_EQ(names(hits, count), "Near Far ");
     EXPECT_NEAR(hits[0].distance, 2 - 0.5f - (std::sqrt(0.5f) - 0.4f), 1e-4f);
     EXPECT_LT(glm::dot(hits[0].normal, kForward), 0);
@@ -246,7 +251,8 @@ TEST(Queries, CastsPassThroughTheIgnoredBody) {
     const SphereCast sphere{.origin = {0, 3, 0}, .direction = -kUp, .radius = 0.1f, .length = 5, .ignored = &crate};
     Physics::SphereCastBatch({&sphere, 1}, hits);
     EXPECT_NEAR(hits[0].distance, 2.9f, 1e-5f);
-    EXPECT_EQ(Physics::BoxCastAll({.center = {0, 3, 0}, .half = Vector3(0.1f), .direction = -kUp, .length = 5, .ignored = &crate}, hits), 1);
+    EXPECT_EQ(Physics::BoxCastAll({.center = {0, 3, 0}, .half = Vector3(0.1f), .direction = -kUp, .length = 5, .ignored = &crate}, hits),
+              1);
     EXPECT_TRUE(Physics::BoxTouches({.center = {0, 1.05f, 0}, .half = Vector3(0.1f)}));
     EXPECT_FALSE(Physics::BoxTouches({.center = {0, 1.05f, 0}, .half = Vector3(0.1f), .ignored = &crate}));
 }
