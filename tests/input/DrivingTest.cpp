@@ -1,4 +1,4 @@
-// The saloon on dry asphalt: what the driving aids are worth, and how it follows two keys.
+// Real cars on dry asphalt: what the driving aids are worth, and how a car follows two keys.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -7,9 +7,11 @@
 #include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/World.h"
 #include "engine/input/Input.h"
+#include "engine/math/Scalar.h"
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
 #include "vehicle/ZELK_Input.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ZELK_Stability.h"
 #include "wheels/ZELK_WheelCollider.h"
 
@@ -70,6 +72,26 @@ float WidestSlide(bool esp) {
     return widest;
 }
 
+// A flick of the handbrake at 60 km/h, then throttle, and a driver who steers as the slide asks.
+float SlideAfterFiveSeconds(int preset) {       // degrees
+    TestWorld world;
+    ZELK_SceneManager::Instance().SetBehavior(preset);
+    TestDriver driver(content::Coupe());
+    driver.wishes->throttleInput = 1;
+    world.RunUntil([&] { return driver.Speed() >= 60; });
+
+    *driver.wishes = {.steerInput = 1, .handbrakeInput = 1};
+    world.RunSeconds(0.4f);
+    float slide = 0;
+    world.RunUntil([&] {
+        const engine::Vector3 way = driver.car.Host().DirectionToLocal(driver.car.Rigid()->Velocity());
+        slide = glm::degrees(std::atan2(-way.x, way.z));
+        *driver.wishes = {.throttleInput = 0.8f, .steerInput = engine::Clamp(0.3f - slide / 40, -1, 1)};
+        return false;
+    }, 5);
+    return slide;
+}
+
 }
 
 TEST(DrivingAids, AbsStopsTheCarSooner) {
@@ -87,6 +109,12 @@ TEST(DrivingAids, TractionControlTurnsSpinIntoSpeed) {
 TEST(DrivingAids, EspKeepsAJerkedCarInItsLane) {
     EXPECT_LT(WidestSlide(true), 6);
     EXPECT_GT(WidestSlide(false), 12);
+}
+
+TEST(DrivingAids, TheDriftPresetHoldsASlideThatTheBalancedOneEnds) {
+    const int balanced = 0, drift = 1;
+    EXPECT_LT(SlideAfterFiveSeconds(balanced), 10);
+    EXPECT_NEAR(SlideAfterFiveSeconds(drift), 25, 3);
 }
 
 // A player who changes the lane of a saloon with two keys, each held for a moment.

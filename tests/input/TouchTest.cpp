@@ -124,6 +124,14 @@ TEST_F(Phone, ShowsTheChosenSteeringOnly) {
     }
 }
 
+TEST_F(Phone, SteersByItsTilt) {
+    engine::InputDevice& accelerometer = engine::Input::AddDevice("Accelerometer");
+    Use(MobileController::Gyro);
+    accelerometer.Set("acceleration", Vector2(0.2f, -0.98f));
+    Wait(0.05f);
+    EXPECT_NEAR(player.manager.inputs->steerInput, 0.5f, 0.01f);
+}
+
 TEST_F(Phone, TheJoystickReachesFullLockAtItsRim) {
     Use(MobileController::Joystick);
     Touch(0, {100, 300});
