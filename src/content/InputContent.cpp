@@ -1,6 +1,6 @@
 #include "content/InputContent.h"
 
-#include <cstdint>
+#include <cinttypes>
 #include <cstdio>
 #include <initializer_list>
 #include <memory>
@@ -25,41 +25,37 @@ struct Axis {
     std::string_view label, positive, negative;         // paths
 };
 
+// A GUID.
 std::string IdOf(const std::string& label) {
     std::uint64_t halves[] = {0xcbf29ce484222325, 0x84222325cbf29ce4};
     for (std::uint64_t& half : halves)
         for (const char c : label) half = (half ^ static_cast<unsigned char>(c)) * 0x100000001b3;       // FNV-1a
-
-    const auto part = [&](int half, int shift, std::uint64_t mask) { return static_cast<unsigned long long>(halves[half] >> shift & mask); };
-    char text[37];
-    std::snprintf(text, sizeof text, "%08llx-%04llx-%04llx-%04llx-%012llx", part(0, 32, 0xffffffff), part(0, 16, 0xffff), part(0, 0, 0xffff),
-                  part(1, 48, 0xffff), part(1, 0, 0xffffffffffff));
-    return text;
+    char digits[33];
+    std::snprintf(digits, sizeof digits, "%016" PRIx64 "%016" PRIx64, halves[0], halves[1]);
+    return digits;
 }
 
 class MapBuilder {
 public:
     MapBuilder(engine::InputActions& actions, std::string name) : map(actions.AddMap(std::move(name))) {}
 
-    void Add(std::string_view action, std::initializer_list<Control> controls, std::initializer_list<Axis> axes = {}) {
+    void Add(const std::string& action, std::initializer_list<Control> controls, std::initializer_list<Axis> axes = {}) {
         std::vector<InputBinding> bindings;
-        const auto bind = [&](const std::string& label, std::string_view path, InputBinding::Kind kind, std::string_view name, float scale) {
-            const bool gamepad = path.starts_with("<Gamepad>");
-            bindings.push_back({.id = IdOf(map.Name() + "/" + std::string(action) + "/" + label),
-                                .path = std::string(path),
-                                .groups = gamepad ? "Gamepad" : "Keyboard&Mouse",
-                                .name = std::string(name),
-                                .kind = kind,
-                                .scale = scale});
+        using Kind = InputBinding::Kind;
+        const auto bind = [&](const std::string& label, std::string_view path, Kind kind = Kind::Control) -> InputBinding& {
+            return bindings.emplace_back(InputBinding{.id = IdOf(map.Name() + "/" + action + "/" + label),
+                                                      .path = std::string(path),
+                                                      .groups = path.starts_with("<Gamepad>") ? "Gamepad" : "Keyboard&Mouse",
+                                                      .kind = kind});
         };
-        for (const Control& control : controls) bind(std::string(control.label), control.path, InputBinding::Kind::Control, "", control.scale);
+        for (const Control& control : controls) bind(std::string(control.label), control.path).scale = control.scale;
         for (const Axis& axis : axes) {
             const std::string label(axis.label);
-            bind(label, "", InputBinding::Kind::AxisHead, "", 1);
-            bind(label + "/negative", axis.negative, InputBinding::Kind::Part, "negative", 1);
-            bind(label + "/positive", axis.positive, InputBinding::Kind::Part, "positive", 1);
+            bind(label, "", Kind::AxisHead);
+            bind(label + "/negative", axis.negative, Kind::Part).name = "negative";
+            bind(label + "/positive", axis.positive, Kind::Part).name = "positive";
         }
-        map.Add(std::string(action), std::move(bindings));
+        map.Add(action, std::move(bindings));
     }
 
 private:

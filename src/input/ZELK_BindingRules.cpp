@@ -23,15 +23,17 @@ bool BitsMeet(const InputControl& a, const InputControl& b) {
     return a.firstBit < b.firstBit + b.bitCount && b.firstBit < a.firstBit + a.bitCount;
 }
 
+const InputControl* StickOf(const InputControl& part) { return part.parent && part.parent->layout == "Stick" ? part.parent : nullptr; }
+
 // Whether using one of them uses the other, too.
 bool ControlsOverlap(const InputControl& a, const InputControl& b) {
     if (&a == &b) return true;
     if (a.device != b.device) return false;
     if (a.device->DeviceKind() == engine::InputDevice::Kind::Keyboard) return BitsMeet(a, b);
-    const auto isStickOf = [](const InputControl& stick, const InputControl& part) { return part.parent == &stick && stick.layout == "Stick"; };
-    if (isStickOf(a, b) || isStickOf(b, a)) return true;
-    const bool sameStick = a.parent && a.parent == b.parent && a.parent->layout == "Stick";
-    return sameStick && a.synthetic != b.synthetic && BitsMeet(a, b);
+    const InputControl* const stickOfA = StickOf(a);
+    const InputControl* const stickOfB = StickOf(b);
+    if (stickOfA == &b || stickOfB == &a) return true;
+    return stickOfA && stickOfA == stickOfB && a.synthetic != b.synthetic && BitsMeet(a, b);
 }
 
 bool AnyOverlap(const Controls& some, const Controls& others) {
@@ -88,8 +90,8 @@ std::string FindBindingConflict(const InputAction& action, int index, const std:
                 if (&binding == &target || head || current.empty()) continue;
 
                 const bool same = SameIgnoringCase(current, path);
-                const bool sharedByDefault = other.get() != &action && same && SameIgnoringCase(target.path, path) && SameIgnoringCase(binding.path, path);
-                if (sharedByDefault) continue;
+                const bool bothDefaults = SameIgnoringCase(target.path, path) && SameIgnoringCase(binding.path, path);
+                if (other.get() != &action && same && bothDefaults) continue;       // the actions share it from the start
 
                 used.clear();
                 if (!same) Input::FindControls(current, used);

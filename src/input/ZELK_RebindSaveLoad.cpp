@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <regex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -95,16 +96,14 @@ void ZELK_RebindSaveLoad::PreserveAssignedRecoveryControls(InputActions& actions
     const engine::InputMap* driving = actions.FindMap(ZELK_InputManager::DRIVING_MAP_NAME);
     if (!driving) return;
 
-    std::vector<std::string> taken;
+    std::set<std::string> taken;            // in small letters
     for (const auto& map : actions.Maps())
         for (const auto& action : map->Actions())
-            for (const InputBinding& binding : action->Bindings())
-                if (binding.overridePath && !binding.overridePath->empty() && !engine::SameIgnoringCase(*binding.overridePath, binding.path))
-                    taken.push_back(*binding.overridePath);
+            for (const InputBinding& binding : action->Bindings()) {
+                const std::string path = engine::Lower(binding.overridePath.value_or(""));
+                if (!path.empty() && path != engine::Lower(binding.path)) taken.insert(path);
+            }
 
-    const auto isTaken = [&](const InputBinding& binding) {
-        return std::any_of(taken.begin(), taken.end(), [&](const std::string& path) { return engine::SameIgnoringCase(path, binding.path); });
-    };
     for (const auto& action : driving->Actions()) {
         const std::string& name = action->Name();
         if (!name.starts_with("Recovery ") && name != "Winch Attach" && name != "Winch Detach") continue;
@@ -112,7 +111,7 @@ void ZELK_RebindSaveLoad::PreserveAssignedRecoveryControls(InputActions& actions
             const InputBinding& binding = action->Bindings()[i];
             const bool overridden = binding.overridePath || binding.overrideInteractions || binding.overrideProcessors;
             const bool single = binding.kind == InputBinding::Kind::Control || binding.kind == InputBinding::Kind::Part;
-            if (single && !overridden && isTaken(binding)) action->OverridePath(i, "");
+            if (single && !overridden && taken.contains(engine::Lower(binding.path))) action->OverridePath(i, "");
         }
     }
 }

@@ -17,5 +17,5 @@ public:
     static void Load();
 
     static bool ValidOverrides(const engine::InputActions& actions, std::string_view json, bool allowEmpty);
-    static void PreserveAssignedRecoveryControls(engine::InputActions& actions);        // a key the player gave away leaves the recovery gear
+    static void PreserveAssignedRecoveryControls(engine::InputActions& actions);        // unbinds winch keys that the player gave away
 };

@@ -74,8 +74,7 @@ void ZELK_UI_MobileLayoutManager::CollectControls() {
     controls.clear();
     for (SceneObject* child : container.Children()) {
         if (!IsMovableControl(*child)) continue;
-        const bool taken = std::any_of(controls.begin(), controls.end(), [&](const ControlEntry& other) { return other.id == child->name; });
-        if (taken) {
+        if (std::ranges::find(controls, child->name, &ControlEntry::id) != controls.end()) {
             Log::Warning("ZELK: two mobile controls under '" + container.name + "' are both named '" + child->name +
                          "'. Layout is stored per name, so they would share one saved position. Rename one of them.");
             continue;
@@ -181,7 +180,10 @@ void ZELK_UI_MobileLayoutManager::SaveLayout() {
 
 void ZELK_UI_MobileLayoutManager::LoadLayout() {
     if (!ContainerIsMeasurable() || !Preferences::Has(versionKey)) return;
-    if (Preferences::Int(versionKey) != LayoutVersion) return ClearSaved();
+    if (Preferences::Int(versionKey) != LayoutVersion) {
+        Log::Warning("ZELK: the saved places of the mobile controls are of another version. The controls are back where they were made.");
+        return ClearSaved();
+    }
     for (const ControlEntry& control : controls)
         if (Element* element = control.rect.get(); element && Preferences::Has(KeyX(control.id)) && Preferences::Has(KeyY(control.id)))
             ApplyNormalized(*element, {Preferences::Float(KeyX(control.id)), Preferences::Float(KeyY(control.id))});

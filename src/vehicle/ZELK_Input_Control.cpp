@@ -136,5 +136,6 @@ void ZELK_Input::NoteDeferredWrite() {
     replayLockDeferredWriteLogged = true;
     const auto settings = ZELK_Settings::Instance();
     if (settings && settings->verboseLog)
-        Log::Info("ZELK_Input: '" + VehicleName() + "' is locked by a replay; input writes from other scripts are deferred until the replay ends.");
+        Log::Info("ZELK_Input: '" + VehicleName() +
+                  "' is locked by a replay; input writes from other scripts are deferred until the replay ends.");
 }

@@ -49,7 +49,8 @@ bool ZELK_Stability::MeasureDrift(Drift& drift) {
     const ZELK_CarController& car = *CarController();
     const float range = std::max(driftFullForceSpeed - driftMinSpeed, 1.0f);
     drift.speedShare = Clamp01((car.absoluteSpeed() - driftMinSpeed) / range) * static_cast<float>(car.direction);
-    drift.counterSteering = car.steerInput_P != 0 && (car.steerInput_P > 0) != (drift.sidewaysSlip >= 0) && std::abs(drift.sidewaysSlip) > 0.1f;
+    const bool against = car.steerInput_P != 0 && (car.steerInput_P > 0) != (drift.sidewaysSlip >= 0);
+    drift.counterSteering = against && std::abs(drift.sidewaysSlip) > 0.1f;
     return true;
 }
 

@@ -73,7 +73,10 @@ ZELK_Stability::YawMotion ZELK_Stability::MeasureYaw() {
     sideslip = Mix(sideslip, raw, 12 * dt);
     sideslipRate = (sideslip - previous) / std::max(dt, 0.0001f);
 
-    const YawMotion yaw{.speed = car.absoluteSpeed() / 3.6f, .forward = velocity.z, .steer = frontAxle->steerAngle, .rate = body.AngularVelocity().y};
+    const YawMotion yaw{.speed = car.absoluteSpeed() / 3.6f,
+                        .forward = velocity.z,
+                        .steer = frontAxle->steerAngle,
+                        .rate = body.AngularVelocity().y};
     debugYawActualDegS = glm::degrees(yaw.rate);
     debugSideslipAngleDeg = glm::degrees(sideslip);
     debugSideslipRateDegS = glm::degrees(sideslipRate);
@@ -111,7 +114,8 @@ static bool CounterSteers(float steer, float yawRate) { return std::abs(steer) >
 
 // Oversteer: the tail comes round. Understeer: the car runs wide.
 void ZELK_Stability::Classify(const YawMotion& yaw) {
-    const bool oversteer = yaw.sliding || std::abs(yawReference) < 0.02f || CounterSteers(yaw.steer, yaw.rate) || yawReference * yaw.error > 0;
+    const bool turnsTooMuch = std::abs(yawReference) < 0.02f || yawReference * yaw.error > 0;
+    const bool oversteer = yaw.sliding || turnsTooMuch || CounterSteers(yaw.steer, yaw.rate);
     espDecisionTimer = std::max(0.0f, espDecisionTimer - Time::Delta());
     if (oversteer != wasOversteer && (yaw.sliding || espDecisionTimer <= 0)) {
         wasOversteer = oversteer;

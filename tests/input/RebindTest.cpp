@@ -20,8 +20,7 @@ std::string PathOf(const InputActions& actions, const char* action, int binding 
 class Rebinds : public testing::Test {
 protected:
     Rebinds() {
-        for (const auto key : {ZELK_RebindSaveLoad::RebindsKey, ZELK_RebindSaveLoad::LegacyRebindsKey, ZELK_RebindSaveLoad::RefusedRebindsKey})
-            Preferences::Remove(key);
+        for (const char* key : {"ZELK_Rebinds", "rebinds", "ZELK_Rebinds_Refused"}) Preferences::Remove(key);
     }
     Player player;
 };
@@ -115,5 +114,5 @@ TEST_F(Rebinds, ConflictsNameWhoUsesTheControl) {
              Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/left", "Input already used by Steering."},         // bits of its x
              Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/up", ""},
          })
-        EXPECT_EQ(ZELK_BindingRules::FindBindingConflict(*player.actions.Find(c.action), c.binding, c.path), c.conflict) << c.action << " " << c.path;
+        EXPECT_EQ(ZELK_BindingRules::FindBindingConflict(*player.actions.Find(c.action), c.binding, c.path), c.conflict) << c.path;
 }

@@ -22,6 +22,7 @@ namespace {
 struct FloatingCar {
     FloatingCar() {
         engine::Physics::gravity = {};
+        root.SetActive(false);
         root.Add<engine::RigidBody>();
         car = &root.Add<ZELK_CarController>();
         input = &root.AddChild("Inputs").Add<ZELK_Input>();
@@ -42,11 +43,7 @@ struct FloatingCar {
                              .beginStep = &engine::Physics::BeginStep,
                              .simulate = &engine::Physics::Simulate,
                              .showFrame = &engine::Physics::ShowFrame}};
-    SceneObject& root = []() -> SceneObject& {
-        SceneObject& object = World::Create("Car");
-        object.SetActive(false);
-        return object;
-    }();
+    SceneObject& root = World::Create("Car");
     ZELK_CarController* car = nullptr;
     ZELK_Input* input = nullptr;
     ZELK_Gearbox* gearbox = nullptr;
@@ -131,7 +128,8 @@ TEST(VehicleControl, OnlyTheLatestOwnerDrives) {
 
     ZELK_Input::ControlHandle second = test.input->AcquireControl(&b);
     ASSERT_EQ(warnings.size(), 1u);
-    EXPECT_EQ(warnings[0], "ZELK_Input: control of 'Car' passed from 'A (engine.SceneObject)' to 'B (engine.SceneObject)'. The previous handle is now invalid.");
+    EXPECT_EQ(warnings[0], "ZELK_Input: control of 'Car' passed from 'A (engine.SceneObject)' to 'B (engine.SceneObject)'. "
+                           "The previous handle is now invalid.");
     EXPECT_FALSE(renewed.Set({}));
     EXPECT_TRUE(second.Set(test.record));
     EXPECT_TRUE(test.input->overrideExternalInputs);
