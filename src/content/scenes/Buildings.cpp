@@ -19,6 +19,8 @@ namespace {
 
 constexpr Color kTiles{0.62f, 0.27f, 0.18f, 1}, kSlate{0.33f, 0.35f, 0.38f, 1}, kGlass{0.12f, 0.15f, 0.18f, 1}, kDoor{0.35f, 0.24f, 0.16f, 1};
 
+Color Shaded(Color color, float light) { return {Vector3(color) * light, color.a}; }
+
 struct House {
     Vector2 place;                              // x and z, m
     float heading = 0;                          // degrees
@@ -48,7 +50,7 @@ void AddHouse(SceneObject& scene, content::Things& things, const content::Land& 
     const float top = house.size.y + half.x * house.pitch;
     for (const float end : {-1.0f, 1.0f}) {
         const float z = end * half.z;
-        things.Flat(std::array{Vector3(-end * half.x, house.size.y, z), Vector3(0, top, z), Vector3(end * half.x, house.size.y, z)}, house.walls);
+        things.Flat(std::array{Vector3(end * half.x, house.size.y, z), Vector3(0, top, z), Vector3(-end * half.x, house.size.y, z)}, house.walls);
     }
     for (const float side : {-1.0f, 1.0f}) {
         const float out = half.x + kEaves, low = house.size.y - kEaves * house.pitch, end = half.z + kEaves;
@@ -57,9 +59,9 @@ void AddHouse(SceneObject& scene, content::Things& things, const content::Land& 
                                    Vector3(0, top + lift, side * facing * end), Vector3(0, top + lift, -side * facing * end)}, color);
         };
         slope(kThick, -1, house.roof);
-        slope(0, 1, house.roof * 0.5f);
+        slope(0, 1, Shaded(house.roof, 0.5f));
     }
-    things.Box({half.x * 0.3f, top + 0.2f, half.z * 0.4f}, {0.6f, 1.6f, 0.6f}, house.walls * 0.8f);
+    things.Box({half.x * 0.3f, top + 0.2f, half.z * 0.4f}, {0.6f, 1.6f, 0.6f}, Shaded(house.walls, 0.8f));
 
     auto& solid = scene.AddChild("House").Add<engine::BoxCollider>();
     solid.Host().SetPosition(foot + engine::kUp * half.y);
