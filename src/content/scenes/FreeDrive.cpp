@@ -9,14 +9,13 @@
 #include "content/scenes/RoadLine.h"
 #include "content/scenes/Scenery.h"
 #include "content/scenes/SceneKit.h"
-#include "engine/core/Assets.h"
-#include "engine/core/World.h"
-#include "engine/math/Rotation.h"
+#include "content/scenes/Traffic.h"
+#include "content/vehicles/Driver.h"
+#include "engine/core/SceneObject.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 #include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_PrototypeContent.h"
 
 using namespace engine;
 
@@ -96,7 +95,13 @@ void content::BuildFreeDrive(SceneObject& scene) {
     ProvingGround::Add(scene, {kGround.x, 0, kGround.y});
     SceneKit::AddBlock(scene, {-187.5f, -0.5f, -110}, {35, 1, 10});
 
-    const RoadLine::Place start = road.At(60);
-    const auto& sedan = Assets::Load<ZELK_PrototypeContent>("ZELK_PrototypeContent")->vehicles.at(0);
-    World::Instantiate(*sedan, start.position + start.right * 2.1f + kUp * 0.5f, Facing(start.forward), &scene);
+    AddPath(scene, road, kRoadEdge + 6);
+
+    const auto add = [&](int vehicle, float along) -> ZELK_CarController& {
+        const RoadLine::Place place = road.At(along);
+        return SceneKit::AddVehicle(scene, vehicle, place.position + place.right * 2.1f, place.forward);
+    };
+    AddDriver(add(2, 760));
+    AddDriver(add(3, 1500));
+    add(0, 60);
 }

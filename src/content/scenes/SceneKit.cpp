@@ -1,9 +1,12 @@
 #include "content/scenes/SceneKit.h"
 
 #include "camera/ZELK_Camera.h"
+#include "camera/ZELK_CinematicCamera.h"
+#include "camera/ZELK_CrashCamera.h"
+#include "camera/ZELK_FixedCamera.h"
 #include "content/scenes/Looks.h"
 #include "engine/audio/AudioListener.h"
-#include "engine/core/SceneObject.h"
+#include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
@@ -11,7 +14,10 @@
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 #include "engine/render/Sky.h"
+#include "vehicle/ZELK_CarController.h"
+#include "vehicle/ZELK_DemoVehicles.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 
@@ -26,7 +32,7 @@ void AddDaylight(SceneObject& scene) {
     sun.Host().Add<Sky>().haze = 0.05f;
 }
 
-void AddCamera(SceneObject& scene) {
+void AddCameras(SceneObject& scene) {
     SceneObject& rig = scene.AddChild("Player Camera");
     rig.Add<ZELK_Camera>();
     auto& camera = rig.AddChild("Pivot").AddChild("Camera").Add<Camera>();
@@ -34,6 +40,10 @@ void AddCamera(SceneObject& scene) {
     camera.nearPlane = 0.2f;
     camera.farPlane = 2500;
     camera.Host().Add<AudioListener>();
+
+    scene.AddChild("Crash Camera").Add<ZELK_CrashCamera>();
+    scene.AddChild("Roadside Camera").Add<ZELK_FixedCamera>();
+    scene.AddChild("Cinematic Camera").Add<ZELK_CinematicCamera>();
 }
 
 }
@@ -41,7 +51,16 @@ void AddCamera(SceneObject& scene) {
 void content::SceneKit::AddServices(SceneObject& scene) {
     scene.AddChild("Scene Manager").Add<ZELK_SceneManager>();
     AddDaylight(scene);
-    AddCamera(scene);
+    AddCameras(scene);
+}
+
+ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, int number, Vector3 ground, Vector3 forward) {
+    const ZELK_CarController& vehicle = *ZELK_DemoVehicles::Instance()->vehicles.at(number);
+    const ZELK_WheelCollider& wheel = *vehicle.Host().FindBelow<ZELK_WheelCollider>(Inactive::Include);
+    const float height = wheel.wheelSettings.radius - wheel.wheelModel->LocalPosition().y;      // its wheels are shown where they rest
+    ZELK_CarController& car = World::Instantiate(vehicle, ground + kUp * height, Facing(forward), &scene);
+    car.Host().name = vehicle.Host().name;
+    return car;
 }
 
 SceneObject& content::SceneKit::AddBlock(SceneObject& parent, Vector3 center, Vector3 size, Ground ground) {

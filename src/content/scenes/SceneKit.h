@@ -6,11 +6,15 @@
 namespace engine {
 class SceneObject;
 }
+class ZELK_CarController;
 
 // What all scenes are made of.
 namespace content::SceneKit {
 
-void AddServices(engine::SceneObject& scene);       // vehicles, player, sun, sky and camera
+void AddServices(engine::SceneObject& scene);       // vehicles, player, sun, sky and cameras
+
+// One of the vehicles that the program offers, by its number there.
+ZELK_CarController& AddVehicle(engine::SceneObject& scene, int number, engine::Vector3 ground, engine::Vector3 forward);
 
 // A solid block with its look. A large one is a floor without edges for the wheels to find.
 engine::SceneObject& AddBlock(engine::SceneObject& parent, engine::Vector3 center, engine::Vector3 size, Ground ground = Ground::Asphalt);

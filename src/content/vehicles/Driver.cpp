@@ -1,0 +1,15 @@
+#include "content/vehicles/Driver.h"
+
+#include "content/Layers.h"
+#include "vehicle/ZELK_AI.h"
+#include "vehicle/ZELK_AIDynamicObstacleAvoidance.h"
+#include "vehicle/ZELK_CarController.h"
+#include "vehicle/ZELK_OtherAddons.h"
+
+void content::AddDriver(ZELK_CarController& car) {
+    engine::SceneObject& seat = car.OtherAddonsManager()->Host().AddChild("AI");
+    seat.SetActive(false);                      // until all is set
+    seat.Add<ZELK_AI>().SetUpForAuthoring();
+    seat.Add<ZELK_AIDynamicObstacleAvoidance>().dynamicObstacleLayers = 1u << kVehicleLayer | 1u << kPropLayer | 1u << kObstacleLayer;
+    seat.SetActive(true);
+}
