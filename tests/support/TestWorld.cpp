@@ -33,6 +33,14 @@ public:
     void OnFrame() override { inputs->OverrideInputs(wishes); }
 };
 
+// Without leaving its template behind
+ZELK_CarController& BuildOne(const content::VehicleSpec& spec, Vector3 position, float heading) {
+    ZELK_CarController& source = content::BuildVehicle(spec);
+    ZELK_CarController& car = World::Instantiate(source, position, FromEuler({0, heading, 0}));
+    World::DestroyNow(&source.Host());
+    return car;
+}
+
 }
 
 TestWorld::TestWorld()
@@ -77,10 +85,14 @@ int TestWorld::Logged(std::string_view part) {
     return static_cast<int>(std::ranges::count_if(log, [part](const std::string& line) { return line.find(part) != std::string::npos; }));
 }
 
-TestDriver::TestDriver(const content::VehicleSpec& spec, Vector3 position, float heading) : TestDriver(content::BuildVehicle(spec), position, heading) {}
+TestDriver::TestDriver(const content::VehicleSpec& spec, Vector3 position, float heading) : car(BuildOne(spec, position, heading)) { TakeTheWheel(); }
 
 TestDriver::TestDriver(const ZELK_CarController& vehicleTemplate, Vector3 position, float heading)
     : car(World::Instantiate(vehicleTemplate, position, FromEuler({0, heading, 0}))) {
+    TakeTheWheel();
+}
+
+void TestDriver::TakeTheWheel() {
     auto& hands = car.Host().Add<Hands>();
     hands.wishes = wishes;
     hands.inputs = car.Inputs();

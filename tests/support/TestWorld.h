@@ -53,4 +53,7 @@ struct TestDriver {
     float Speed() const { return car.speed; }           // km/h
     engine::Vector3 Position() const;                   // m
     float LateralG() const;                             // of speed and yaw rate
+
+private:
+    void TakeTheWheel();
 };

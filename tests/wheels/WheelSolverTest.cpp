@@ -35,7 +35,9 @@ struct Car : TestDriver {
         std::ranges::copy(car.AllWheelColliders(), wheels.begin());
     }
     static const ZELK_CarController& Template(const std::function<void(ZELK_WheelCollider&)>& change) {
-        ZELK_CarController& car = content::BuildVehicle(content::Sedan());
+        content::VehicleSpec spec = content::Sedan();
+        spec.downForce = 0;                             // the wheels carry the weight and nothing else
+        ZELK_CarController& car = content::BuildVehicle(spec);
         if (change) car.Host().Each<ZELK_WheelCollider>(change, Inactive::Include);
         return car;
     }

@@ -118,9 +118,14 @@ private:
     }
 
     void AddInlay(const Inlay& inlay) {
-        const float proud = 0.006f + 0.0012f * float(inlaysSoFar++);        // m above the skin
         const float from = skin.outline.Around(inlay.from), to = skin.outline.Around(inlay.to);
         const float lowEnd = inlay.lowEnd > 0 ? inlay.lowEnd : inlay.low, highEnd = inlay.highEnd > 0 ? inlay.highEnd : inlay.high;
+        int layer = 1;                              // above all that it covers
+        for (const Laid& other : laid)
+            if (other.from < to && from < other.to && other.low < std::max(inlay.high, highEnd) && std::min(inlay.low, lowEnd) < other.high) layer = std::max(layer, other.layer + 1);
+        laid.push_back({from, to, std::min(inlay.low, lowEnd), std::max(inlay.high, highEnd), layer});
+        const float proud = 0.0045f * float(layer);         // m
+
         const auto at = [&](float along, float up) {
             return skin.At(skin.outline.Between(from, to, along), Mix(Mix(inlay.low, lowEnd, along), Mix(inlay.high, highEnd, along), up), proud);
         };
@@ -232,7 +237,7 @@ private:
         wall({high.x, low.y, high.z}, {high.x, high.y, high.z}, {high.x, high.y, low.z}, {high.x, low.y, low.z});
         wall({low.x, low.y, low.z}, {low.x, high.y, low.z}, {low.x, high.y, high.z}, {low.x, low.y, high.z});
 
-        seats.Box(kInterior, {0, waist - 0.055f, cabin.front - 0.4f}, {1.7f * cabin.halfWidth, 0.16f, 0.5f}, 0.04f);                    // dashboard
+        seats.Box(kInterior, {0, waist - 0.055f, cabin.front - 0.36f}, {1.7f * cabin.halfWidth, 0.16f, 0.42f}, 0.04f);                    // dashboard
         for (const float z : spec.cabin.seatRows)
             for (const float x : {-0.36f, 0.36f}) {
                 seats.Box(kInterior, {x, waist - 0.42f, z}, {0.5f, 0.16f, 0.52f}, 0.05f);
@@ -248,7 +253,11 @@ private:
     const Ring cabinRoof{spec.cabin.roofFront, spec.cabin.roofRear, spec.cabin.roofHalfWidth, spec.cabin.bow, 7};
     const std::vector<BodySurface::Arch> arches;
     const float originHeight;
-    int inlaysSoFar = 0;
+    struct Laid {
+        float from, to, low, high;                  // the frame of an inlay
+        int layer;
+    };
+    std::vector<Laid> laid;
     MeshBuilder mesh;
 };
 

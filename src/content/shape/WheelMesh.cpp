@@ -72,3 +72,18 @@ std::shared_ptr<engine::Mesh> content::BuildWheelMesh(const WheelShape& shape) {
     }
     return pair.Finish(kSmooth);
 }
+
+std::shared_ptr<engine::Mesh> content::BuildSteeringWheelMesh() {
+    constexpr int kAround = 28, kThick = 7;
+    constexpr float kRadius = 0.18f, kGrip = 0.014f;        // m
+    MeshBuilder mesh;
+    mesh.Grid(kAround, kThick, [](int column, int row) {
+        const float angle = kTurn * float(column % kAround) / kAround, tube = kTurn * float(row % kThick) / kThick;
+        const float radius = kRadius + kGrip * std::cos(tube);
+        return Vector3(radius * std::sin(angle), radius * std::cos(angle), kGrip * std::sin(tube));
+    }, [](int, int) { return 0; });
+    mesh.Box(0, {0, -0.01f, 0.012f}, {0.13f, 0.1f, 0.04f}, 0.015f);
+    mesh.Box(0, {0, 0.005f, 0.01f}, {2 * kRadius, 0.028f, 0.014f}, 0.004f);
+    mesh.Box(0, {0, -0.1f, 0.01f}, {0.03f, 0.16f, 0.014f}, 0.004f);
+    return mesh.Finish(60);
+}

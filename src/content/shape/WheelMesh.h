@@ -19,5 +19,6 @@ struct WheelShape {
     bool twin = false;                          // two, half a radius apart
 };
 std::shared_ptr<engine::Mesh> BuildWheelMesh(const WheelShape& shape);
+std::shared_ptr<engine::Mesh> BuildSteeringWheelMesh();     // turns about z; the driver looks forward at it
 
 }

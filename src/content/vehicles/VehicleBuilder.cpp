@@ -1,5 +1,8 @@
 #include "content/vehicles/VehicleBuilder.h"
 
+#include "camera/ZELK_Exterior_Cameras.h"
+#include "camera/ZELK_HoodCamera.h"
+#include "camera/ZELK_WheelCamera.h"
 #include "content/Grounds.h"
 #include "content/Layers.h"
 #include "content/vehicles/VehicleSpec.h"
@@ -135,14 +138,15 @@ void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {
 void AddDriving(SceneObject& root, const VehicleSpec& spec) {
     root.AddChild("Inputs").Add<ZELK_Input>().SetUpForAuthoring();
 
-    // ESP must notice the calm understeer that is left once steering is limited to the grip of the front tyres.
+    // ESP must notice the understeer that is left once steering is limited to the grip of the front tyres, and yet let a steady
+    // corner alone: without the gradient it would brake the car into a sway.
     auto& stability = root.AddChild("Stability").Add<ZELK_Stability>();
     stability.espDeadband = 4.5f;
-    stability.espDeactivationDeadband = 1.5f;
+    stability.espDeactivationDeadband = 2.5f;
     stability.sideslipMaxAngle = 8;
     stability.sideslipMaxRate = 35;
     stability.estimatedMu = 1.4f;
-    stability.understeerGradient = 0;
+    stability.understeerGradient = 0.0006f;
     stability.espPGain = 2;
     stability.steerHelperStrength = stability.tractionHelperStrength = 0.1f;
 
@@ -153,12 +157,17 @@ void AddDriving(SceneObject& root, const VehicleSpec& spec) {
     aero.airResistance = spec.airResistance;
 }
 
-void AddAddons(SceneObject& root) {
+void AddAddons(SceneObject& root, const VehicleSpec& spec) {
     SceneObject& addons = root.AddChild("OtherAddons");
     addons.Add<ZELK_OtherAddons>();
     addons.AddChild("Nos").Add<ZELK_Nos>();
     addons.AddChild("FuelTank").Add<ZELK_FuelTank>();
     addons.AddChild("Limiter").Add<ZELK_Limiter>().CreateLimits();
+
+    SceneObject& cameras = addons.AddChild("ExteriorCameras");
+    cameras.Add<ZELK_Exterior_Cameras>();
+    cameras.AddChild("HoodCamera").Add<ZELK_HoodCamera>().Host().SetLocalPosition(spec.eye);
+    cameras.AddChild("WheelCamera").Add<ZELK_WheelCamera>().Host().SetLocalPosition(spec.wheelCamera);
 }
 
 void AddDriver(SceneObject& root) {
@@ -179,7 +188,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddAxles(root, spec);
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
-    AddAddons(root);
+    AddAddons(root, spec);
     if (spec.ai) AddDriver(root);
     return car;
 }

@@ -11,6 +11,18 @@
 
 using namespace engine;
 
+namespace {
+
+std::vector<std::shared_ptr<Material>> WheelMaterials(const content::VehicleSpec& spec) {
+    return {content::Rubber(spec.wheels.radius, spec.wheels.width), content::Plain({0.72f, 0.73f, 0.75f, 1}, 0.3f, 1), content::Plain({0.05f, 0.05f, 0.05f, 1}, 0.7f)};
+}
+
+std::shared_ptr<Mesh> WheelMesh(const content::VehicleSpec& spec, bool twin) {
+    return content::BuildWheelMesh({.radius = spec.wheels.radius, .width = spec.wheels.width, .spokes = spec.spokes, .twin = twin});
+}
+
+}
+
 void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
     std::vector<BodySurface::Arch> arches;
     for (const AxleSpec& axle : spec.axles)
@@ -30,17 +42,31 @@ void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
     visual.materials[kAmberLens] = Lens({0.9f, 0.4f, 0.04f, 1});
     visual.materials[kBlueLens] = Lens({0.04f, 0.12f, 0.8f, 1});
     visual.materials[kGlass] = Glass();
+
+    SceneObject& steering = visual.Host().AddChild("Steering Wheel");
+    steering.SetLocalPosition(spec.eye + Vector3(0, -0.32f, 0.4f));
+    steering.SetLocalRotation(TurnAbout(kRight, 25));
+    auto& ring = steering.Add<MeshVisual>();
+    ring.mesh = BuildSteeringWheelMesh();
+    ring.materials = {visual.materials[kTrim]};
+
+    if (spec.spareWheel == Vector3()) return;
+    SceneObject& spare = visual.Host().AddChild("Spare Wheel");
+    spare.SetLocalPosition(spec.spareWheel);
+    spare.SetLocalRotation(TurnAbout(kUp, 90));
+    auto& wheel = spare.Add<MeshVisual>();
+    wheel.mesh = WheelMesh(spec, false);
+    wheel.materials = WheelMaterials(spec);
 }
 
 void content::AddWheelLooks(SceneObject& models, const VehicleSpec& spec) {
-    const std::vector<std::shared_ptr<Material>> materials{Rubber(spec.wheels.radius, spec.wheels.width), Plain({0.72f, 0.73f, 0.75f, 1}, 0.3f, 1),
-                                                           Plain({0.05f, 0.05f, 0.05f, 1}, 0.7f)};
+    const std::vector<std::shared_ptr<Material>> materials = WheelMaterials(spec);
     std::shared_ptr<Mesh> meshes[2];                // single and twin, each shared by all its wheels
     for (std::size_t i = 0; i < models.Children().size(); ++i) {
         SceneObject& model = *models.Children()[i];
         const bool twin = spec.axles[i / 2].twinTyres;
         std::shared_ptr<Mesh>& mesh = meshes[twin];
-        if (!mesh) mesh = BuildWheelMesh({.radius = spec.wheels.radius, .width = spec.wheels.width, .spokes = spec.spokes, .twin = twin});
+        if (!mesh) mesh = WheelMesh(spec, twin);
 
         SceneObject& wheel = model.AddChild("Wheel");
         if (model.LocalPosition().x < 0) wheel.SetLocalRotation(TurnAbout(kUp, 180));

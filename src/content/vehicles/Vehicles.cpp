@@ -104,6 +104,8 @@ VehicleSpec content::Coupe() {
                        {kChrome, {0.2f, 0.36f, -2.1f}, {0.11f, 0.08f, 0.14f}, 0.03f, 0, true}},
         },
         .spokes = 7,
+        .eye = {-0.36f, 0.52f, 0.02f},
+        .wheelCamera = {-1.15f, 0.05f, -0.6f},
     };
 }
 
@@ -158,7 +160,6 @@ VehicleSpec content::OffRoader() {
                        {kTrim, {0.36f, 0.85f, 2.26f}, {0.05f, 0.4f, 0.05f}, 0.015f, 0, true},
                        {kTrim, {0, 1.03f, 2.26f}, {0.77f, 0.05f, 0.05f}, 0.015f},
                        {kTrim, {0, 0.62f, -2.18f}, {1.5f, 0.14f, 0.14f}, 0.04f},
-                       {kTrim, {0, 1.02f, -2.22f}, {0.68f, 0.68f, 0.2f}, 0.09f},                    // spare wheel
                        {kTrim, {0.62f, 1.87f, -0.75f}, {0.04f, 0.04f, 2}, 0.012f, 0, true},         // roof rack
                        {kTrim, {0, 1.88f, 0}, {1.24f, 0.03f, 0.05f}, 0.01f},
                        {kTrim, {0, 1.88f, -0.75f}, {1.24f, 0.03f, 0.05f}, 0.01f},
@@ -166,6 +167,9 @@ VehicleSpec content::OffRoader() {
                        {kTrim, {0.9f, 0.45f, 0}, {0.14f, 0.05f, 1.5f}, 0.02f, 0, true}},            // steps
         },
         .spokes = 6,
+        .spareWheel = {0, 0.43f, -2.22f},
+        .eye = {-0.38f, 0.92f, -0.1f},
+        .wheelCamera = {-1.25f, 0.1f, -0.6f},
     };
 }
 
@@ -213,13 +217,15 @@ VehicleSpec content::Minibus() {
                        {kTrim, {Place::Front, -0.34f}, {Place::Front, 0.34f}, 0.62f, 0.88f},
                        {kTailLens, {Place::Rear, 0.93f}, {Place::Rear, 0.82f}, 0.75f, 1.05f},
                        {kTrim, {Place::Rear, 0.004f}, {Place::Rear, -0.004f}, 0.45f, 1.22f},
-                       {kPlate, {Place::Rear, 0.62f}, {Place::Rear, 0.12f}, 0.58f, 0.69f},
+                       {kPlate, {Place::Rear, 0.26f}, {Place::Rear, -0.26f}, 0.58f, 0.69f},
                        {kChrome, {Place::Side, 2.3f}, {Place::Side, -2.4f}, 1.12f, 1.14f},
                        {kTrim, {Place::Side, 1.13f}, {Place::Side, 1.122f}, 0.34f, 1.2f},
                        {kTrim, {Place::Side, 0.35f}, {Place::Side, 0.342f}, 0.34f, 1.2f}},
             .blocks = {{kChrome, {0, 0.42f, 2.58f}, {1.8f, 0.14f, 0.14f}, 0.05f}, {kChrome, {0, 0.42f, -2.6f}, {1.8f, 0.14f, 0.12f}, 0.05f}},
         },
         .spokes = 10,
+        .eye = {-0.45f, 1.3f, 1.5f},
+        .wheelCamera = {-1.35f, 0.1f, -0.6f},
     };
 }
 
@@ -283,6 +289,8 @@ VehicleSpec content::RecoveryTruck() {
                        {kChrome, {1.02f, 2.35f, 0.42f}, {0.12f, 1.9f, 0.12f}, 0.04f}},              // exhaust
         },
         .spokes = 8,
+        .eye = {-0.5f, 1.55f, 1.15f},
+        .wheelCamera = {-1.75f, 0.2f, -0.2f},
     };
 }
 
