@@ -144,8 +144,9 @@ void LibraryCars(benchmark::State& state) {
 
     const Road& road = TheRoad();
     const content::VehicleSpec saloon = content::Sedan();
-    btTriangleIndexVertexArray triangles(int(road.indices.size() / 3), const_cast<int*>(reinterpret_cast<const int*>(road.indices.data())), 3 * sizeof(int),
-                                         int(road.corners.size()), const_cast<float*>(&road.corners[0].x), sizeof(Vector3));
+    btTriangleIndexVertexArray triangles(int(road.indices.size() / 3), const_cast<int*>(reinterpret_cast<const int*>(road.indices.data())),
+                                         3 * sizeof(int), int(road.corners.size()), const_cast<float*>(&road.corners[0].x),
+                                         sizeof(Vector3));
     btBvhTriangleMeshShape roadShape(&triangles, true);
     btRigidBody ground(0, nullptr, &roadShape);
     world.addRigidBody(&ground);
@@ -175,8 +176,8 @@ void LibraryCars(benchmark::State& state) {
         car->setCoordinateSystem(0, 1, 2);
         for (int wheel = 0; wheel < 4; ++wheel) {
             const content::AxleSpec& axle = saloon.axles[wheel / 2];
-            car->addWheel({wheel % 2 ? axle.halfTrack : -axle.halfTrack, 0, axle.z}, {0, -1, 0}, {-1, 0, 0}, saloon.wheels.travel, saloon.wheels.radius, tuning,
-                          axle.steered);
+            car->addWheel({wheel % 2 ? axle.halfTrack : -axle.halfTrack, 0, axle.z}, {0, -1, 0}, {-1, 0, 0}, saloon.wheels.travel,
+                          saloon.wheels.radius, tuning, axle.steered);
         }
         world.addVehicle(car.get());
     }

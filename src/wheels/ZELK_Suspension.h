@@ -69,8 +69,8 @@ struct ZELK_SuspensionForce {
 namespace ZELK_Suspension {
 
 ZELK_SuspensionDerived Derive(const ZELK_SuspensionSettings& settings, float deltaTime, float gravity);
-ZELK_SuspensionForce Evaluate(const ZELK_SuspensionSettings& settings, const ZELK_SuspensionDerived& derived, const ZELK_SuspensionInput& input,
-                              ZELK_SuspensionMemory& memory);
+ZELK_SuspensionForce Evaluate(const ZELK_SuspensionSettings& settings, const ZELK_SuspensionDerived& derived,
+                              const ZELK_SuspensionInput& input, ZELK_SuspensionMemory& memory);
 
 // Moves force between the two wheels of an axle, never more than the lighter one carries.
 void ApplyAntiRoll(float stiffness, float compressionLeft, float compressionRight, float preLeft, float preRight, bool groundedLeft,

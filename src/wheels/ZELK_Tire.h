@@ -33,23 +33,24 @@ ZELK_TireAxis BakeAxis(float peakGrip, double peakSlip, float slideGrip, float s
 float LoadFactor(float load, float referenceLoad, float loadSensitivity);       // of the grip
 inline float SlipStiffness(const ZELK_TireAxis& axis) { return axis.B * axis.C * axis.peakGrip; }      // force per slip and load
 
-// Library functions would give other bits on other devices. These two are good to the last digits of a float.
+// Library functions would give other bits on other devices. These two are good to the last digits of a float:
+// for 0 and more,
 template <class Real> Real Atan(Real x) {
-    const Real size = engine::Abs(x), one = engine::All<Real>(1);
-    const auto steep = size > 2.4142136f, middle = size > 0.41421357f;          // tan of 67.5 and 22.5 degrees
-    const Real t = engine::Select(steep, -one, engine::Select(middle, size - 1.0f, size)) / engine::Select(steep, size, engine::Select(middle, size + 1.0f, one));
-    const Real z = t * t;
+    const Real one = engine::All<Real>(1);
+    const auto steep = x > 2.4142136f, middle = x > 0.41421357f;                // tan of 67.5 and 22.5 degrees
+    const Real over = engine::Select(steep, -one, engine::Select(middle, x - 1.0f, x));
+    const Real under = engine::Select(steep, x, engine::Select(middle, x + 1.0f, one));
+    const Real t = over / under, z = t * t;                                     // of what is left of the angle
     const Real series = (0.0805374449538f * z - 0.138776856032f) * (z * z) + (0.199777106478f * z - 0.333329491539f);
-    const Real rest = series * (z * t) + t;
     constexpr float pi = std::numbers::pi_v<float>;
-    return engine::WithSign(rest + engine::Select(steep, pi / 2 * one, engine::Select(middle, pi / 4 * one, Real{})), x);
+    return series * (z * t) + t + engine::Select(steep, pi / 2 * one, engine::Select(middle, pi / 4 * one, Real{}));
 }
 
-// For -pi..pi
+// and for 0..pi
 template <class Real> Real Sin(Real x) {
-    const Real size = engine::Abs(x), folded = engine::Min(size, std::numbers::pi_v<float> - size), z = folded * folded;
+    const Real folded = engine::Min(x, std::numbers::pi_v<float> - x), z = folded * folded;
     const Real series = (0.00000260831598f * z - 0.00019810690719f) * (z * z) + (0.00833307858556f * z - 0.16666659712791f);
-    return engine::WithSign(series * (z * folded) + folded, x);
+    return series * (z * folded) + folded;
 }
 
 // An axis whose slip is measured in units of its peak
@@ -58,7 +59,7 @@ template <class Real> struct Shape {
 };
 inline Shape<float> ShapeOf(const ZELK_TireAxis& axis) { return {axis.B * axis.peakSlip, axis.C, axis.E}; }
 
-// Force / peak force: sin(C atan(x - E (x - atan x))) with x = K slip
+// Force / peak force for a slip of 0 and more: sin(C atan(x - E (x - atan x))) with x = K slip
 template <class Real> Real Curve(Real slip, const Shape<Real>& shape) {
     const Real x = shape.K * slip;
     return Sin(shape.C * Atan(x - shape.E * (x - Atan(x))));
@@ -69,8 +70,8 @@ template <class Real> struct CurvePoint {
 };
 template <class Real> CurvePoint<Real> CurveWithSlope(Real slip, const Shape<Real>& shape) {
     const Real x = shape.K * slip, a = x - shape.E * (x - Atan(x)), angle = shape.C * Atan(a);
-    const Real cosine = Sin(std::numbers::pi_v<float> / 2 - engine::Abs(angle)), x2 = x * x + 1.0f;
-    return {Sin(angle), shape.K * shape.C * cosine * (x2 - shape.E * x * x) / (x2 * (a * a + 1.0f))};
+    const Real half = Sin(angle * 0.5f), x2 = x * x + 1.0f;
+    return {Sin(angle), shape.K * shape.C * (1.0f - 2.0f * half * half) * (x2 - shape.E * x * x) / (x2 * (a * a + 1.0f))};
 }
 
 // The length of the pair of slips goes through the curves, its direction shares out the force.

@@ -27,8 +27,8 @@ float ZELK_WheelAlignment::ToeSteer(float steerRadians, float toeDeg, float side
     return OrZero(steerRadians) - glm::radians(Clamp(OrZero(toeDeg), -kMaxToe, kMaxToe)) * side;
 }
 
-void ZELK_WheelAlignment::Axes(Vector3& wheelForward, Vector3& wheelRight, Vector3 up, Vector3 forward, float steerRadians, float signedCamberDeg,
-                               float casterDeg) {
+void ZELK_WheelAlignment::Axes(Vector3& wheelForward, Vector3& wheelRight, Vector3 up, Vector3 forward, float steerRadians,
+                               float signedCamberDeg, float casterDeg) {
     const float steer = OrZero(steerRadians);
     const Vector3 right = Unit(glm::cross(up, forward));
     const Vector3 steeringAxis = RotateAbout(up, right, -glm::radians(Clamp(OrZero(casterDeg), -kMaxCaster, kMaxCaster)));
@@ -37,8 +37,9 @@ void ZELK_WheelAlignment::Axes(Vector3& wheelForward, Vector3& wheelRight, Vecto
     wheelRight = RotateAbout(cambered, steeringAxis, steer);
 }
 
-float ZELK_WheelAlignment::ApplyContact(const ZELK_WheelAlignmentInput& input, ZELK_ContactResult& contact, Vector3 axis, Vector3 baseForward,
-                                        float steerRadians, float restCompression, Vector3& wheelForward, Vector3& wheelRight) {
+float ZELK_WheelAlignment::ApplyContact(const ZELK_WheelAlignmentInput& input, ZELK_ContactResult& contact, Vector3 axis,
+                                        Vector3 baseForward, float steerRadians, float restCompression, Vector3& wheelForward,
+                                        Vector3& wheelRight) {
     const float camber = CamberAtCompression(input.camberDeg, input.camberGain, contact.compression, restCompression);
     Axes(wheelForward, wheelRight, axis, baseForward, steerRadians, camber * input.side, input.casterDeg);
 

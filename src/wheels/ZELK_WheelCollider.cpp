@@ -41,7 +41,8 @@ float Cut(float torque, float share) { return std::max(0.0f, torque - std::max(0
 
 ZELK_TireSource CurvesOf(const ZELK_WheelSettings& settings) {
     const ZELK_WheelFriction &f = settings.forwardFriction, &s = settings.sidewaysFriction;
-    return {f.extremumSlip, f.extremumValue, f.asymptoteSlip, f.asymptoteValue, s.extremumSlip, s.extremumValue, s.asymptoteSlip, s.asymptoteValue};
+    return {f.extremumSlip, f.extremumValue, f.asymptoteSlip, f.asymptoteValue,
+            s.extremumSlip, s.extremumValue, s.asymptoteSlip, s.asymptoteValue};
 }
 
 }
@@ -107,8 +108,8 @@ void ZELK_WheelCollider::Reload() {
 // The step: from what drivetrain and aids want to what the solver reads
 
 void ZELK_WheelCollider::OnPhysicsStep() {
-    if (wheelSettings.suspensionDistance != lastValid.travel || wheelSettings.spring != lastValid.spring || wheelSettings.damper != lastValid.damper)
-        RefreshWheelSettings();
+    if (const Suspension now{wheelSettings.suspensionDistance, wheelSettings.spring, wheelSettings.damper}; now != lastValid)
+        RefreshWheelSettings();                         // somebody has written to the record itself
     if (!IsLive()) {
         LeaveGround();
         return;
@@ -232,7 +233,8 @@ float ZELK_WheelCollider::WheelRPM() {
 float ZELK_WheelCollider::LongitudinalPeakUnits() const { return std::abs(published.forwardSlipLegacy) / kForwardPeakReadout; }
 
 float ZELK_WheelCollider::LateralPeakUnits() const {
-    return ZELK_WheelSolverMath::LateralPeakUnits(physicalAlignment ? published.effectiveSlipAngleDeg : published.slipAngleDeg, publishedPeakSlipLateral);
+    const float angle = physicalAlignment ? published.effectiveSlipAngleDeg : published.slipAngleDeg;
+    return ZELK_WheelSolverMath::LateralPeakUnits(angle, publishedPeakSlipLateral);
 }
 
 float ZELK_WheelCollider::AbsSlipSignal(bool yawControlBrake) const {
@@ -378,9 +380,27 @@ void ZELK_WheelCollider::SetWheelData(const ZELK_WheelData& data) {
     Set(wheelData, data);
 }
 
-ZELK_LegacyWheelData ZELK_WheelCollider::ReadLegacyData() {
+void ZELK_WheelCollider::SetUpForAuthoring() {
+    wheelSettings = {};
+    wheelSettings.mass = PhysicalMass();
+    ZELK_ConversionFlags flags{};
+    SetWheelData(ZELK_WheelConversion::FromLegacy(CurvesOf(wheelSettings), flags));
+}
+
+void ZELK_WheelCollider::AlignWheel() {
+    if (!wheelModel) return;
+    const float scale = std::abs(Host().WorldScale().y), travel = Clamp(wheelSettings.suspensionDistance, 0.001f, 1);
+    Host().SetPosition(ZELK_GetBounds::GetBoundsCenter(*wheelModel) + Host().Up() * (travel / 2));
+    if (scale > 0) SetRadius(ZELK_GetBounds::MaxBoundsExtent(*wheelModel) / scale);
+}
+
+float ZELK_WheelCollider::PhysicalMass() {
     ZELK_CarController* car = CarController();
-    const bool massOfBody = car && car->Rigid() && ZELKSettings().useFixedWheelColliders;
+    const bool ofBody = car && car->Rigid() && ZELKSettings().useFixedWheelColliders;
+    return ofBody ? car->Rigid()->mass / kFixedMassDivider : wheelSettings.mass;
+}
+
+ZELK_LegacyWheelData ZELK_WheelCollider::ReadLegacyData() {
     return {
         .radius = wheelSettings.radius,
         .suspensionDistance = wheelSettings.suspensionDistance,
@@ -389,7 +409,7 @@ ZELK_LegacyWheelData ZELK_WheelCollider::ReadLegacyData() {
         .damper = wheelSettings.damper,
         .forceAppPointDistance = wheelSettings.forceAppPointDistance,
         .lossyScaleY = Host().WorldScale().y,
-        .wheelMass = massOfBody ? car->Rigid()->mass / kFixedMassDivider : wheelSettings.mass,
+        .wheelMass = PhysicalMass(),
         .curves = CurvesOf(wheelSettings),
     };
 }

@@ -240,7 +240,12 @@ public:
     float publishedPeakGripLongitudinal = 0, publishedPeakGripLateral = 0;      // force / load
     float publishedPeakSlipLateral = 0;                 // tangent of the slip angle
 
-    ZELK_LegacyWheelData ReadLegacyData();        // for the solver
+    ZELK_LegacyWheelData ReadLegacyData();              // for the solver
+
+    // For content: a new wheel with the usual settings; and the wheel where its model is
+
+    void SetUpForAuthoring();
+    void AlignWheel();
 
     void Reload() override;
     void OnCreate() override;
@@ -263,6 +268,8 @@ private:
 
     struct Suspension {
         float travel = 0, spring = 0, damper = 0;       // m, N/m, N s/m; 0: none yet
+
+        bool operator==(const Suspension&) const = default;
     };
 
     // The stages of a step
@@ -294,6 +301,7 @@ private:
     ZELK_TireDeformation* FindTireDeformation();
 
     float Side() const;                                 // -1 left, +1 right
+    float PhysicalMass();                               // kg
     float Advance(FilteredSlip& slip, float source) const;
     engine::Quaternion RotationWithoutSpin() const;
     void PoseModel();

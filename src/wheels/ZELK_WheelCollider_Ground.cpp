@@ -135,7 +135,8 @@ void ZELK_WheelCollider::DrawSkidmark() {
     }
     if (skid.markGround != groundIndex) skid.mark = -1;
     skid.markGround = groundIndex;
-    skid.mark = ZELK_SkidmarksManager::Instance().AddSkidMark(point, wheelHit.normal, TotalSlip() - ground->slip, width, skid.mark, groundIndex);
+    skid.mark = ZELK_SkidmarksManager::Instance().AddSkidMark(point, wheelHit.normal, TotalSlip() - ground->slip, width, skid.mark,
+                                                              groundIndex);
 }
 
 void ZELK_WheelCollider::HeatTyre() {
@@ -210,8 +211,8 @@ Routine ZELK_WheelCollider::CreateSkidSound() {
     constexpr float kNear = 8, kFar = 50;               // m
     ZELK_Audio* audio = car->Audio();
     const auto group = audio && audio->audioMixer ? audio->GroupFor(ZELK_AudioCategory::Tires) : nullptr;
-    skidAudioSource = ZELK_AudioSource::NewAudioSource(group, car->Host(), "Skid Sound AudioSource", kNear, kFar, 0, nullptr, true, true, false,
-                                                       audio ? audio->EffectivePriority(kPriority) : kPriority);
+    skidAudioSource = ZELK_AudioSource::NewAudioSource(group, car->Host(), "Skid Sound AudioSource", kNear, kFar, 0, nullptr, true, true,
+                                                       false, audio ? audio->EffectivePriority(kPriority) : kPriority);
     if (!skidAudioSource || !audio) co_return;
     SceneObject& home = audio->Host();
     skidAudioSource->Host().SetParent(home.Children().empty() ? &home : home.Children().front());

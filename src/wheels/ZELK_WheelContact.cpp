@@ -28,12 +28,14 @@ ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_C
 
     result.normal = normal;
     result.compression = cache.travel + cache.startMargin - hit.distance;
-    result.valid = result.compression >= 0 && (centre || result.compression <= cache.travel) && glm::dot(normal, frame.axis) >= cache.cosWall;
+    result.valid = result.compression >= 0 && (centre || result.compression <= cache.travel) &&
+                   glm::dot(normal, frame.axis) >= cache.cosWall;
     return result;
 }
 
 // The outer samples count less, and not at all once they stand a margin higher than the deepest.
-Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_ValidatedSample> kept, std::size_t centre, std::size_t deepest) {
+Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_ValidatedSample> kept, std::size_t centre,
+                     std::size_t deepest) {
     const float margin = std::max(settings.contactMargin, 0.00001f);
     Vector3 sum;
     for (std::size_t i = 0; i < kept.size(); ++i) {
@@ -158,8 +160,8 @@ void ZELK_WheelContact::BuildSamples(const ZELK_WheelSettingsCache& cache, const
                       .layers = layers};
 }
 
-bool ZELK_WheelContact::ValidateSamples(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame,
-                                        std::span<const SphereCast> samples, std::span<const Hit> hits,
+bool ZELK_WheelContact::ValidateSamples(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache,
+                                        const ZELK_ContactFrame& frame, std::span<const SphereCast> samples, std::span<const Hit> hits,
                                         std::span<ZELK_ValidatedSample> validated) {
     const int count = cache.sampleCount, centre = count / 2;
     validated[centre] = Validate(cache, frame, samples[centre], hits[centre], true);

@@ -103,9 +103,10 @@ bool ValidateSamples(const ZELK_ContactSettings& settings, const ZELK_WheelSetti
 bool ShareSupportPlane(const ZELK_ContactSettings& settings, engine::Vector3 centrePoint, engine::Vector3 centreNormal,
                        engine::Vector3 point, engine::Vector3 normal);
 
-ZELK_ContactResult ResolveValidated(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame,
-                                    std::span<const ZELK_ValidatedSample> validated, std::span<const engine::Hit> hits, float deltaTime,
-                                    ZELK_ContactMemory& memory, const ZELK_FallbackHit& fallback);
+ZELK_ContactResult ResolveValidated(const ZELK_ContactSettings& settings, const ZELK_WheelSettingsCache& cache,
+                                    const ZELK_ContactFrame& frame, std::span<const ZELK_ValidatedSample> validated,
+                                    std::span<const engine::Hit> hits, float deltaTime, ZELK_ContactMemory& memory,
+                                    const ZELK_FallbackHit& fallback);
 
 engine::Vector3 RotateAbout(engine::Vector3 v, engine::Vector3 axis, float radians);
 

@@ -85,14 +85,16 @@ struct WheelGroup {
     Floats omega{}, slipX{}, slipY{}, lock{};           // the state
 
     Floats sumX{}, sumY{};                              // N, of all substeps
-    Floats effectiveSlipY{}, inertiaRatio{}, coneRatio{};
+    Floats effectiveSlipY{}, coneRatio{};
 
-    void Add(int index, const ZELK_BodyState& body, const ZELK_WheelStepInput& in, const ZELK_TireParams& tire, const ZELK_WheelState& state, float h);
+    void Add(int index, const ZELK_BodyState& body, const ZELK_WheelStepInput& in, const ZELK_TireParams& tire,
+             const ZELK_WheelState& state, float h);
     void Substep(const Motion& body, float h, Push& push);
+    void Finish(int steps, std::span<ZELK_WheelState> states, std::span<ZELK_WheelStepOutput> outputs) const;
 };
 
-void WheelGroup::Add(int index, const ZELK_BodyState& body, const ZELK_WheelStepInput& in, const ZELK_TireParams& tire, const ZELK_WheelState& state,
-                     float h) {
+void WheelGroup::Add(int index, const ZELK_BodyState& body, const ZELK_WheelStepInput& in, const ZELK_TireParams& tire,
+                     const ZELK_WheelState& state, float h) {
     const int i = count++;
     wheel[i] = index;
     const Vector3 contactArm = in.contactPoint - body.centerOfMass, forceArm = in.forcePoint - body.centerOfMass;
@@ -104,9 +106,12 @@ void WheelGroup::Add(int index, const ZELK_BodyState& body, const ZELK_WheelStep
     decayX[i] = lagX.decay, gainX[i] = lagX.gain;
     decayY[i] = lagY.decay, gainY[i] = lagY.gain;
 
-    const auto setCurve = [i](ZELK_Tire::Shape<Floats>& to, const ZELK_Tire::Shape<float>& from) { to.K[i] = from.K, to.C[i] = from.C, to.E[i] = from.E; };
-    setCurve(curveX, ZELK_Tire::ShapeOf(tire.longitudinal));
-    setCurve(curveY, ZELK_Tire::ShapeOf(tire.lateral));
+    const auto setCurve = [i](ZELK_Tire::Shape<Floats>& curve, const ZELK_TireAxis& axis) {
+        const ZELK_Tire::Shape<float> shape = ZELK_Tire::ShapeOf(axis);
+        curve.K[i] = shape.K, curve.C[i] = shape.C, curve.E[i] = shape.E;
+    };
+    setCurve(curveX, tire.longitudinal);
+    setCurve(curveY, tire.lateral);
     perPeakX[i] = 1 / tire.longitudinal.peakSlip;
     perPeakY[i] = 1 / tire.lateral.peakSlip;
     const float grip = in.normalLoad * ZELK_Tire::LoadFactor(in.normalLoad, in.referenceLoad, tire.loadSensitivity);
@@ -148,15 +153,20 @@ void WheelGroup::Substep(const Motion& body, float h, Push& push) {
     const Floats vx = longitudinal.Speed(body), vy = lateral.Speed(body), speed = Abs(vx), rim = radius * omega;
 
     // The slips follow the motion of the wheel with the tyre's lag.
-    const Floats perSpeed = 1.0f / AtLeast(speed, 0.1f);
-    const Floats oldX = LimitStoredSlip(slipX, speed, Abs(rim - vx) * perSpeed, linearX), oldY = LimitStoredSlip(slipY, speed, Abs(vy) * perSpeed, linearY);
+    Floats oldX = slipX, oldY = slipY;
+    if (Mask(speed < kWalking)) {
+        const Floats perSpeed = 1.0f / AtLeast(speed, 0.1f);
+        oldX = LimitStoredSlip(slipX, speed, Abs(rim - vx) * perSpeed, linearX);
+        oldY = LimitStoredSlip(slipY, speed, Abs(vy) * perSpeed, linearY);
+    }
     const auto relaxed = [&](Floats rimSpeed) { return ClampState(oldX * decayX + gainX * (rimSpeed - vx)); };
     const Floats firstX = relaxed(rim);
     slipY = ClampState(oldY * decayY - gainY * vy);
     effectiveSlipY = slipY + camberSlip * speed / (speed + 1.0f);
 
     // Tread damping holds a standing car still; it fades as the wheel rolls, but for what the curve still has of its slope.
-    const ZELK_Tire::Force<Floats> first = ZELK_Tire::EvaluateWithSlope(firstX * perPeakX, effectiveSlipY * perPeakY, curveX, curveY);
+    const Floats peaksY = effectiveSlipY * perPeakY;
+    const ZELK_Tire::Force<Floats> first = ZELK_Tire::EvaluateWithSlope(firstX * perPeakX, peaksY, curveX, curveY);
     const Floats damped = Max(Clamp01(first.slopeX * perSlopeX), 2.0f * AtLeast(1.0f - dampingFade * speed, 0));
     const Floats treadX = dampingX * damped * Sqrt(reducedMass + lock * (cornerMass - reducedMass));
     const Floats treadY = dampingY * (slipY - oldY);
@@ -164,10 +174,15 @@ void WheelGroup::Substep(const Motion& body, float h, Push& push) {
     // Neither axis alone nor both together exceed the ellipse of the grip.
     const auto withinGrip = [&](const ZELK_Tire::Force<Floats>& force, Floats slip, Floats& x, Floats& y) {
         const Floats a = force.x + treadX * (slip - oldX) * perLimitX, b = force.y + treadY * perLimitY;
-        const Floats used = Sqrt(a * a + b * b), share = 1.0f / AtLeast(used, 1);
-        x = limitX * a * share;
-        y = limitY * b * share;
-        return Min(used, All<Floats>(1));
+        const Floats squared = a * a + b * b;
+        x = limitX * a;
+        y = limitY * b;
+        if (Mask(squared > 1.0f)) {
+            const Floats share = 1.0f / Sqrt(AtLeast(squared, 1));
+            x *= share;
+            y *= share;
+        }
+        return Sqrt(Min(squared, All<Floats>(1)));
     };
     Floats fx, fy;
     withinGrip(first, firstX, fx, fy);
@@ -190,19 +205,40 @@ void WheelGroup::Substep(const Motion& body, float h, Push& push) {
     omega = spin.omega;
     lock = spin.lock01;
     slipX = relaxed(radius * omega);
-    coneRatio = Max(coneRatio, withinGrip(ZELK_Tire::Evaluate(slipX * perPeakX, effectiveSlipY * perPeakY, curveX, curveY), slipX, fx, fy));
-    inertiaRatio = Max(inertiaRatio, spin.inertiaEffective / inertia);
+    coneRatio = Max(coneRatio, withinGrip(ZELK_Tire::Evaluate(slipX * perPeakX, peaksY, curveX, curveY), slipX, fx, fy));
     sumX += fx;
     sumY += fy;
     longitudinal.Add(fx, push);
     lateral.Add(fy, push);
 }
 
+void WheelGroup::Finish(int steps, std::span<ZELK_WheelState> states, std::span<ZELK_WheelStepOutput> outputs) const {
+    for (int i = 0; i < count; ++i) {
+        ZELK_WheelState& state = states[wheel[i]];
+        state.omega = omega[i];
+        state.slipRatio = slipX[i];
+        state.slipLateral = slipY[i];
+        state.lock01 = lock[i];
+        outputs[wheel[i]] = {
+            .longitudinalForce = sumX[i] / float(steps),
+            .lateralForce = sumY[i] / float(steps),
+            .normalizedSlip = glm::length(Vector2(slipX[i] * perPeakX[i], effectiveSlipY[i] * perPeakY[i])),
+            .effectiveSlipLateral = effectiveSlipY[i],
+            .coneRatio = coneRatio[i],
+            .locked = lock[i] > 0,
+        };
+    }
+}
+
 // In the air only drive and brake turn the wheel, and the slip of the tyre fades.
 void SpinFreely(const ZELK_WheelStepInput& in, float dt, ZELK_WheelState& state) {
-    const ZELK_SpinResultOf<float> spin = ZELK_WheelSpin::Step<float>({.omega = state.omega, .inertia = std::max(in.inertia, kMinInertia),
-                                                                       .driveTorque = in.driveTorque,
-                                                                       .resistCapacity = std::max(0.0f, in.brakeTorque), .substep = dt});
+    const ZELK_SpinResultOf<float> spin = ZELK_WheelSpin::Step<float>({
+        .omega = state.omega,
+        .inertia = std::max(in.inertia, kMinInertia),
+        .driveTorque = in.driveTorque,
+        .resistCapacity = std::max(0.0f, in.brakeTorque),
+        .substep = dt,
+    });
     state.omega = spin.omega;
     state.lock01 = spin.lock01;
     state.slipRatio = Bleed(state.slipRatio, dt);
@@ -223,20 +259,18 @@ glm::mat3 InverseInertia(const ZELK_BodyState& body) {
 
 }
 
-void ZELK_WheelIntegrator::Step(const ZELK_BodyState& body, std::span<const ZELK_WheelStepInput> inputs, std::span<const ZELK_TireParams> tires,
-                                std::span<ZELK_WheelState> states, float deltaTime, std::span<ZELK_WheelStepOutput> outputs, int substeps,
-                                Vector3& linearImpulse, Vector3& angularImpulse) {
-    const int wheelCount = int(std::min<std::size_t>(inputs.size(), MaxWheels)), steps = std::clamp(substeps, 1, MaxSubsteps);
+void ZELK_WheelIntegrator::Step(const ZELK_BodyState& body, std::span<const ZELK_WheelStepInput> inputs,
+                                std::span<const ZELK_TireParams> tires, std::span<ZELK_WheelState> states, float deltaTime,
+                                std::span<ZELK_WheelStepOutput> outputs, int substeps, Vector3& linearImpulse, Vector3& angularImpulse) {
+    const int steps = std::clamp(substeps, 1, MaxSubsteps);
     const float dt = std::max(deltaTime, 0.000001f), h = dt / float(steps);
 
     std::array<WheelGroup, MaxWheels / kLanes> groups;
     int groupCount = 0;
-    Push steady;                                        // of the suspension, the same in all substeps
-    for (int i = 0; i < wheelCount; ++i) {
+    Push suspension;                                    // the same in all substeps
+    for (int i = 0; i < int(std::min<std::size_t>(inputs.size(), MaxWheels)); ++i) {
         const ZELK_WheelStepInput& in = inputs[i];
-        const Vector3 force = in.axis * std::max(0.0f, in.suspensionForce);
-        steady.Add(force, in.forcePoint - body.centerOfMass);
-        outputs[i] = {.impulse = force * dt};
+        suspension.Add(in.axis * std::max(0.0f, in.suspensionForce), in.forcePoint - body.centerOfMass);
 
         const bool onRoad = in.grounded && in.normalLoad > 0;
         if (onRoad) {
@@ -244,6 +278,7 @@ void ZELK_WheelIntegrator::Step(const ZELK_BodyState& body, std::span<const ZELK
             groups[groupCount - 1].Add(i, body, in, tires[i], states[i], h);
         } else {
             SpinFreely(in, dt, states[i]);
+            outputs[i] = {.locked = states[i].lock01 > 0};
         }
         states[i].tireGrounded = onRoad;
     }
@@ -253,7 +288,7 @@ void ZELK_WheelIntegrator::Step(const ZELK_BodyState& body, std::span<const ZELK
     const float inverseMass = 1 / std::max(body.mass, kMinMass);
     const glm::mat3 inverseInertia = InverseInertia(body);
     for (int step = 0; step < steps; ++step) {
-        Push push = steady;
+        Push push = suspension;
         for (int i = 0; i < groupCount; ++i) groups[i].Substep(motion, h, push);
         total.force += push.force;
         total.torque += push.torque;
@@ -262,42 +297,14 @@ void ZELK_WheelIntegrator::Step(const ZELK_BodyState& body, std::span<const ZELK
     }
     linearImpulse = total.force * h;
     angularImpulse = total.torque * h;
-
-    for (int g = 0; g < groupCount; ++g) {
-        const WheelGroup& group = groups[g];
-        for (int i = 0; i < group.count; ++i) {
-            const int wheel = group.wheel[i];
-            states[wheel].omega = group.omega[i];
-            states[wheel].slipRatio = group.slipX[i];
-            states[wheel].slipLateral = group.slipY[i];
-            states[wheel].lock01 = group.lock[i];
-
-            ZELK_WheelStepOutput& out = outputs[wheel];
-            out.longitudinalForce = group.sumX[i] / float(steps);
-            out.lateralForce = group.sumY[i] / float(steps);
-            out.impulse += (inputs[wheel].longitudinal * out.longitudinalForce + inputs[wheel].lateral * out.lateralForce) * dt;
-            out.effectiveSlipLateral = group.effectiveSlipY[i];
-            out.normalizedSlip = glm::length(Vector2(group.slipX[i] * group.perPeakX[i], group.effectiveSlipY[i] * group.perPeakY[i]));
-            out.maxInertiaRatio = group.inertiaRatio[i];
-            out.coneRatio = group.coneRatio[i];
-        }
-    }
-    for (int i = 0; i < wheelCount; ++i) {
-        outputs[i].slipRatio = states[i].slipRatio;
-        outputs[i].slipLateral = states[i].slipLateral;
-        outputs[i].locked = states[i].lock01 > 0;
-    }
-}
-
-float ZELK_WheelIntegrator::DesignFrequency(float muMax, float staticLoad, float slipStiffness, float radius, float inertia,
-                                            float sigmaLongitudinal) {
-    const float stiffness = std::max(0.0f, muMax) * kDesignLoadFactor * std::max(0.0f, staticLoad) * std::max(0.0f, slipStiffness);
-    return std::sqrt(stiffness * radius * radius / (std::max(inertia, kMinInertia) * std::max(sigmaLongitudinal, kMinSigma)));
+    for (int i = 0; i < groupCount; ++i) groups[i].Finish(steps, states, outputs);
 }
 
 int ZELK_WheelIntegrator::ResolveSubsteps(float deltaTime, float muMax, float staticLoad, float slipStiffness, float radius, float inertia,
                                           float sigmaLongitudinal) {
-    const float frequency = DesignFrequency(muMax, staticLoad, slipStiffness, radius, inertia, sigmaLongitudinal);
-    const float steps = std::ceil(frequency * std::max(0.0f, deltaTime) / kSubstepTarget);
+    const float load = kDesignLoadFactor * std::max(0.0f, staticLoad) * std::max(0.0f, muMax);
+    const float swing = std::sqrt(load * std::max(0.0f, slipStiffness) * radius * radius /
+                                  (std::max(inertia, kMinInertia) * std::max(sigmaLongitudinal, kMinSigma)));       // rad/s
+    const float steps = std::ceil(swing * std::max(0.0f, deltaTime) / kSubstepTarget);
     return steps <= MaxSubsteps ? std::max(int(steps), MinSubsteps) : MaxSubsteps;      // also for NaN
 }

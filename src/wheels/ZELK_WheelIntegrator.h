@@ -53,14 +53,11 @@ struct ZELK_WheelStepInput {
 };
 
 struct ZELK_WheelStepOutput {
-    engine::Vector3 impulse;                            // N s on the body
     float longitudinalForce = 0, lateralForce = 0;      // N, mean of the step
-    float slipRatio = 0, slipLateral = 0;
     float normalizedSlip = 0;                           // 1: at the peak
     float effectiveSlipLateral = 0;                     // camber thrust included
-    float maxInertiaRatio = 1;                          // by how much the tyre made the wheel heavier
     float coneRatio = 0;                                // 0..1 of the grip that was used, 1: all
-    bool locked = false;
+    bool locked = false;                                // the brake holds the wheel
 };
 
 namespace ZELK_WheelIntegrator {
@@ -74,7 +71,7 @@ void Step(const ZELK_BodyState& body, std::span<const ZELK_WheelStepInput> input
           engine::Vector3& linearImpulse, engine::Vector3& angularImpulse);
 
 // Substeps that one wheel needs to stay stable; a car takes the most of its wheels.
-int ResolveSubsteps(float deltaTime, float muMax, float staticLoad, float slipStiffness, float radius, float inertia, float sigmaLongitudinal);
-float DesignFrequency(float muMax, float staticLoad, float slipStiffness, float radius, float inertia, float sigmaLongitudinal);   // rad/s
+int ResolveSubsteps(float deltaTime, float muMax, float staticLoad, float slipStiffness, float radius, float inertia,
+                    float sigmaLongitudinal);
 
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
+#include <utility>
 
 #include "engine/core/Log.h"
 #include "engine/physics/Collider.h"
@@ -22,6 +24,11 @@ namespace {
 constexpr int kMaxWheels = ZELK_WheelIntegrator::MaxWheels;
 
 float OrZero(float value) { return Finite(value) ? value : 0; }
+
+// The scale in the world, without working out where the object is
+Vector3 ScaleOf(const SceneObject& object) {
+    return object.Parent() ? ScaleOf(*object.Parent()) * object.LocalScale() : object.LocalScale();
+}
 
 Collider* ContactCollider(const ZELK_WheelArrays& world, int wheel) {
     const ZELK_ContactResult& contact = world.contacts[wheel];
@@ -87,6 +94,14 @@ void ZELK_WheelSolver::Bind(int newFirstWheel, ZELK_WheelArrays& world) {
     }
     SolveSprungMass();
     for (int i = 0; i < WheelCount(); ++i) ConvertWheel(world, i);
+    WarnOfOldData();
+}
+
+void ZELK_WheelSolver::WarnOfOldData() {
+    const bool old = std::ranges::any_of(wheels, [](const Wheel& wheel) { return wheel.collider->wheelDataVersion <= 0; });
+    if (!old || std::exchange(warnedOfOldData, true)) return;
+    Log::Warning("[ZELK_WheelSolver] " + CarController()->Host().name +
+                 ": wheel data version 0, converted in memory (runtime fallback). Give its wheels a wheelData to save the data.");
 }
 
 void ZELK_WheelSolver::Unbind() {
@@ -116,9 +131,11 @@ void ZELK_WheelSolver::Gather(ZELK_WheelSolverSlot& slot, ZELK_WheelArrays& worl
         GatherWheel(slot, world, i, input && input->steeringLimiter ? input : nullptr);
         const int t = firstWheel + i;
         const ZELK_WheelRequest& request = world.requests[t];
-        slot.substeps = std::max(slot.substeps, ZELK_WheelIntegrator::ResolveSubsteps(
-            deltaTime, std::max(request.muLongitudinal, request.muLateral), wheels[i].sprungMass * gravity,
-            ZELK_Tire::SlipStiffness(world.tires[t].longitudinal), world.constants[t].radius, world.constants[t].inertia, world.tires[t].sigmaLongitudinal));
+        slot.substeps = std::max(
+            slot.substeps,
+            ZELK_WheelIntegrator::ResolveSubsteps(deltaTime, std::max(request.muLongitudinal, request.muLateral),
+                                                  wheels[i].sprungMass * gravity, ZELK_Tire::SlipStiffness(world.tires[t].longitudinal),
+                                                  world.constants[t].radius, world.constants[t].inertia, world.tires[t].sigmaLongitudinal));
     }
 }
 
@@ -159,7 +176,8 @@ void ZELK_WheelSolver::TakeOverChanges(ZELK_WheelArrays& world, float deltaTime,
         world.suspension[t].rollStiffnessExtra = 2 * antiRoll;
     }
     if (!stale) return;
-    for (int t = firstWheel; t < firstWheel + WheelCount(); ++t) world.derived[t] = ZELK_Suspension::Derive(world.suspension[t], deltaTime, gravity);
+    for (int t = firstWheel; t < firstWheel + WheelCount(); ++t)
+        world.derived[t] = ZELK_Suspension::Derive(world.suspension[t], deltaTime, gravity);
     derivedForStep = deltaTime;
     derivedForGravity = gravity;
 }
@@ -199,14 +217,16 @@ void ZELK_WheelSolver::GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelA
     if (limiter && wheels[index].axle && wheels[index].axle->isSteer && wheel.IsGrounded()) {
         const Vector3 arm = slot.position + slot.rotation * constants.localWheelPosition - slot.body.centerOfMass;
         const Vector3 velocity = glm::inverse(slot.rotation) * (slot.body.velocity + glm::cross(slot.body.angularVelocity, arm));
-        request.steer = ZELK_WheelSolverMath::LimitSteerToPeakSlip(
-            request.steer, glm::dot(velocity, constants.localForward), glm::dot(velocity, glm::cross(constants.localAxis, constants.localForward)),
-            world.tires[t].lateral.peakSlip, 1, limiter->steeringLimiterMultiplier);
+        request.steer =
+            ZELK_WheelSolverMath::LimitSteerToPeakSlip(request.steer, glm::dot(velocity, constants.localForward),
+                                                       glm::dot(velocity, glm::cross(constants.localAxis, constants.localForward)),
+                                                       world.tires[t].lateral.peakSlip, 1, limiter->steeringLimiterMultiplier);
         wheel.solverSteerDeg = glm::degrees(request.steer);
     }
 
     request.alignment = wheel.GetAlignmentInput();
-    if (request.alignment.enabled) request.steer = ZELK_WheelAlignment::ToeSteer(request.steer, request.alignment.toeDeg, request.alignment.side);
+    if (request.alignment.enabled)
+        request.steer = ZELK_WheelAlignment::ToeSteer(request.steer, request.alignment.toeDeg, request.alignment.side);
 
     if (wheel.solverResetRequested) world.states[t] = {};
     wheel.solverResetRequested = false;
@@ -215,7 +235,7 @@ void ZELK_WheelSolver::GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelA
 // True: the wheel object has moved on its car, or was scaled.
 bool ZELK_WheelSolver::ReadGeometry(Wheel& wheel) const {
     const SceneObject& object = wheel.collider->Host();
-    const Vector3 position = object.LocalPosition(), scale = object.WorldScale(), scaled = scale - wheel.scale;
+    const Vector3 position = object.LocalPosition(), scale = ScaleOf(object), scaled = scale - wheel.scale;
     const Quaternion rotation = object.LocalRotation();
     if (position == wheel.position && rotation == wheel.rotation && glm::dot(scaled, scaled) <= 1e-12f) return false;
     wheel.position = position;
@@ -227,7 +247,8 @@ bool ZELK_WheelSolver::ReadGeometry(Wheel& wheel) const {
 // Where the hub is when the suspension is this far above full compression, in the frame of the wheel object
 Vector3 ZELK_WheelSolver::HubInWheel(const Wheel& wheel, float height) const {
     const Vector3 hub = wheel.collider->Center() * wheel.scale.y + kUp * height;
-    return {wheel.scale.x != 0 ? hub.x / wheel.scale.x : 0, wheel.scale.y != 0 ? hub.y / wheel.scale.y : 0, wheel.scale.z != 0 ? hub.z / wheel.scale.z : 0};
+    return {wheel.scale.x != 0 ? hub.x / wheel.scale.x : 0, wheel.scale.y != 0 ? hub.y / wheel.scale.y : 0,
+            wheel.scale.z != 0 ? hub.z / wheel.scale.z : 0};
 }
 
 ZELK_WheelSolver::MassProperties ZELK_WheelSolver::ReadMass() const { return {body->mass, body->CenterOfMass(), body->Inertia()}; }
@@ -256,9 +277,9 @@ void ZELK_WheelSolver::ConvertWheel(ZELK_WheelArrays& world, int index) {
     const ZELK_ConvertedWheel converted =
         ZELK_WheelConversion::Convert(wheel.collider->ReadLegacyData(), wheel.collider->EffectiveWheelData(), wheel.sprungMass);
 
-    world.constants[t] = ZELK_WheelSolverMath::ComputeConstants(converted, body->Position(), body->Rotation(), object.Position(), object.Rotation(),
-                                                                wheel.collider->Center(), wheel.scale.y, wheel.sprungMass,
-                                                                AntiRoll(index, converted.contact.travel));
+    world.constants[t] = ZELK_WheelSolverMath::ComputeConstants(converted, body->Position(), body->Rotation(), object.Position(),
+                                                                object.Rotation(), wheel.collider->Center(), wheel.scale.y,
+                                                                wheel.sprungMass, AntiRoll(index, converted.contact.travel));
     world.contactSettings[t] = converted.contact;
     world.settingsCache[t].RefreshContact(converted.contact);
     world.suspension[t] = converted.suspension;

@@ -61,6 +61,7 @@ private:
         bool operator==(const MassProperties&) const = default;
     };
 
+    void WarnOfOldData();
     void DetectTeleport(float deltaTime);
     void TakeOverChanges(ZELK_WheelArrays& world, float deltaTime, float gravity);
     void GatherBody(ZELK_WheelSolverSlot& slot, float deltaTime) const;
@@ -84,4 +85,5 @@ private:
     bool hasPreviousSample = false;
     engine::Vector3 lastPosition, lastVelocity;         // m, m/s
     int teleportResets = 0;
+    bool warnedOfOldData = false;
 };

@@ -36,9 +36,9 @@ template <class... Values> bool AllFinite(Values... values) { return (Finite(val
 
 }
 
-ZELK_WheelSolverConstants ZELK_WheelSolverMath::ComputeConstants(const ZELK_ConvertedWheel& converted, Vector3 bodyPosition, Quaternion bodyRotation,
-                                                                 Vector3 wheelPosition, Quaternion wheelRotation, Vector3 center, float lossyScaleY,
-                                                                 float sprungMass, float antiRoll) {
+ZELK_WheelSolverConstants ZELK_WheelSolverMath::ComputeConstants(const ZELK_ConvertedWheel& converted, Vector3 bodyPosition,
+                                                                 Quaternion bodyRotation, Vector3 wheelPosition, Quaternion wheelRotation,
+                                                                 Vector3 center, float lossyScaleY, float sprungMass, float antiRoll) {
     const Quaternion toBody = glm::inverse(bodyRotation);
     const Quaternion turned = toBody * wheelRotation;
     const Vector3 position = toBody * (wheelPosition - bodyPosition);
@@ -63,8 +63,8 @@ bool ZELK_WheelSolverMath::IsTeleport(Vector3 lastPosition, Vector3 lastVelocity
     return missed(lastVelocity) && missed(velocity);
 }
 
-float ZELK_WheelSolverMath::LimitSteerToPeakSlip(float requestedRad, float forwardSpeed, float rightSpeed, float peakSlipTan, float limitScale,
-                                                 float multiplier) {
+float ZELK_WheelSolverMath::LimitSteerToPeakSlip(float requestedRad, float forwardSpeed, float rightSpeed, float peakSlipTan,
+                                                 float limitScale, float multiplier) {
     if (!AllFinite(requestedRad, forwardSpeed, rightSpeed, peakSlipTan, limitScale, multiplier)) return requestedRad;
     if (forwardSpeed <= kSteerLimitFrom || limitScale <= 0 || peakSlipTan <= 0) return requestedRad;
 
@@ -75,7 +75,8 @@ float ZELK_WheelSolverMath::LimitSteerToPeakSlip(float requestedRad, float forwa
 }
 
 float ZELK_WheelSolverMath::GripSteerLimitDeg(float wheelbase, float mu, float speed, float gravity, float marginDeg) {
-    if (!(speed > kGripSteerFrom) || !Finite(speed) || !PositiveFinite(wheelbase) || !PositiveFinite(mu) || !PositiveFinite(gravity)) return kNoLimit;
+    if (!(speed > kGripSteerFrom) || !Finite(speed) || !PositiveFinite(wheelbase) || !PositiveFinite(mu) || !PositiveFinite(gravity))
+        return kNoLimit;
     return (Finite(marginDeg) ? std::max(0.0f, marginDeg) : 0) + glm::degrees(std::atan(wheelbase * mu * gravity / (speed * speed)));
 }
 
@@ -103,7 +104,9 @@ float ZELK_WheelSolverMath::AbsBrakeFraction(float fraction, float longitudinalP
     return Clamp01(fraction);
 }
 
-float ZELK_WheelSolverMath::AbsModulatedCut(float fraction, float scaledAbsIntensity) { return Clamp01((1 - fraction) * scaledAbsIntensity); }
+float ZELK_WheelSolverMath::AbsModulatedCut(float fraction, float scaledAbsIntensity) {
+    return Clamp01((1 - fraction) * scaledAbsIntensity);
+}
 
 bool ZELK_WheelSolverMath::AbsRelease(float longitudinalPeakUnits, float brakeInput, bool grounded) {
     return longitudinalPeakUnits >= kReleaseAt && brakeInput > kPedalTouched && grounded;
@@ -160,8 +163,8 @@ float ZELK_WheelSolverMath::AiThrottleScale(float forwardSpeed, float drivenComb
     return Clamp(1 - 0.8f * (drivenCombinedPeakUnits - 1), 0.2f, 1);
 }
 
-Vector3 ZELK_WheelSolverMath::ClosestPointOnWheelBounds(Vector3 position, Vector3 hub, Quaternion wheelRotation, float steerDeg, float radius,
-                                                        float width) {
+Vector3 ZELK_WheelSolverMath::ClosestPointOnWheelBounds(Vector3 position, Vector3 hub, Quaternion wheelRotation, float steerDeg,
+                                                        float radius, float width) {
     const Vector3 axle = wheelRotation * TurnAbout(kUp, steerDeg) * kRight;
     const Vector3 offset = position - hub;
     const float along = glm::dot(offset, axle);
@@ -180,4 +183,6 @@ float ZELK_WheelSolverMath::WrapSpin(float radians) {
 
 float ZELK_WheelSolverMath::BeforeHitDistance(float distance) { return std::bit_cast<float>(std::bit_cast<std::uint32_t>(distance) - 1); }
 
-float ZELK_WheelSolverMath::SprungMassOrOverride(float solved, float overrideKg) { return PositiveFinite(overrideKg) ? overrideKg : solved; }
+float ZELK_WheelSolverMath::SprungMassOrOverride(float solved, float overrideKg) {
+    return PositiveFinite(overrideKg) ? overrideKg : solved;
+}

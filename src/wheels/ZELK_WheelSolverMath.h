@@ -22,15 +22,16 @@ struct ZELK_WheelSolverConstants {
 
 namespace ZELK_WheelSolverMath {
 
-ZELK_WheelSolverConstants ComputeConstants(const ZELK_ConvertedWheel& converted, engine::Vector3 bodyPosition, engine::Quaternion bodyRotation,
-                                           engine::Vector3 wheelPosition, engine::Quaternion wheelRotation, engine::Vector3 center,
-                                           float lossyScaleY, float sprungMass, float antiRoll);
+ZELK_WheelSolverConstants ComputeConstants(const ZELK_ConvertedWheel& converted, engine::Vector3 bodyPosition,
+                                           engine::Quaternion bodyRotation, engine::Vector3 wheelPosition, engine::Quaternion wheelRotation,
+                                           engine::Vector3 center, float lossyScaleY, float sprungMass, float antiRoll);
 
 // The body is not where its speed would have taken it.
 bool IsTeleport(engine::Vector3 lastPosition, engine::Vector3 lastVelocity, engine::Vector3 position, engine::Vector3 velocity, float step);
 
 // Steering
-float LimitSteerToPeakSlip(float requestedRad, float forwardSpeed, float rightSpeed, float peakSlipTan, float limitScale, float multiplier);   // radians
+float LimitSteerToPeakSlip(float requestedRad, float forwardSpeed, float rightSpeed, float peakSlipTan, float limitScale,
+                           float multiplier);                                                        // radians
 float GripSteerLimitDeg(float wheelbase, float mu, float speed, float gravity, float marginDeg);     // degrees, infinity: no limit
 
 // Slip read-outs

@@ -19,8 +19,8 @@ const AtStart reset{&ZELK_WheelSolverWorld::Clear};
 
 void ZELK_WheelArrays::Resize(std::size_t count) {
     const auto renew = [](std::size_t size, auto&... arrays) { (arrays.assign(size, {}), ...); };
-    renew(count, constants, contactSettings, settingsCache, suspension, derived, tires, states, requests, frames, fallbackResults, fallbackHits,
-          contacts, axial, inputs, outputs);
+    renew(count, constants, contactSettings, settingsCache, suspension, derived, tires, states, requests, frames, fallbackResults,
+          fallbackHits, contacts, axial, inputs, outputs);
     renew(count * kSamples, samples, hits, validatedSamples);
 }
 
@@ -125,7 +125,8 @@ void ZELK_WheelSolverWorld::BuildSweeps() {
             wheels.frames[t] = ZELK_WheelContact::Frame(car.position + car.rotation * wheel.localAnchor, car.rotation * wheel.localAxis,
                                                         car.rotation * wheel.localForward, wheels.requests[t].steer);
             const std::span<SphereCast> samples = ZELK_WheelArrays::SamplesOf(wheels.samples, t);
-            ZELK_WheelContact::BuildSamples(wheels.settingsCache[t], wheels.frames[t], wheels.requests[t].live ? car.layerMask : 0, samples);
+            ZELK_WheelContact::BuildSamples(wheels.settingsCache[t], wheels.frames[t], wheels.requests[t].live ? car.layerMask : 0,
+                                            samples);
             for (SphereCast& sample : samples) sample.ignored = &vehicles[i]->Body();
         }
     }
@@ -146,9 +147,10 @@ void ZELK_WheelSolverWorld::SolveCars(float deltaTime) {
         FillInputs(car);
 
         const auto own = [&](auto& all) { return std::span(all).subspan(car.firstWheel, car.wheelCount); };
-        ZELK_WheelIntegrator::Step(car.body, own(wheels.inputs), own(wheels.tires), own(wheels.states), deltaTime, own(wheels.outputs), car.substeps,
-                                   car.linearImpulse, car.angularImpulse);
-        for (ZELK_WheelState& state : own(wheels.states)) state.spinAngle = ZELK_WheelSolverMath::WrapSpin(state.spinAngle + state.omega * deltaTime);
+        ZELK_WheelIntegrator::Step(car.body, own(wheels.inputs), own(wheels.tires), own(wheels.states), deltaTime, own(wheels.outputs),
+                                   car.substeps, car.linearImpulse, car.angularImpulse);
+        for (ZELK_WheelState& state : own(wheels.states))
+            state.spinAngle = ZELK_WheelSolverMath::WrapSpin(state.spinAngle + state.omega * deltaTime);
     }
 }
 
@@ -182,8 +184,8 @@ void ZELK_WheelSolverWorld::SolveAntiRoll(const ZELK_WheelSolverSlot& car) {
     for (int left = car.firstWheel, right = left + 1; right < car.firstWheel + car.wheelCount; left += 2, right += 2) {
         const ZELK_ContactResult &a = wheels.contacts[left], &b = wheels.contacts[right];
         float bar;
-        ZELK_Suspension::ApplyAntiRoll(wheels.constants[left].antiRoll, a.compression, b.compression, wheels.axial[left], wheels.axial[right],
-                                       a.grounded, b.grounded, wheels.axial[left], wheels.axial[right], bar);
+        ZELK_Suspension::ApplyAntiRoll(wheels.constants[left].antiRoll, a.compression, b.compression, wheels.axial[left],
+                                       wheels.axial[right], a.grounded, b.grounded, wheels.axial[left], wheels.axial[right], bar);
     }
 }
 
@@ -195,8 +197,9 @@ void ZELK_WheelSolverWorld::FillInputs(const ZELK_WheelSolverSlot& car) {
         ZELK_ContactResult& contact = wheels.contacts[t];
         ZELK_WheelStepInput& in = wheels.inputs[t] = {.wheelForward = frame.forward, .wheelRight = frame.side};
         if (request.alignment.enabled) {
-            in.camberRadians = ZELK_WheelAlignment::ApplyContact(request.alignment, contact, frame.axis, car.rotation * wheel.localForward, request.steer,
-                                                                 wheel.travel * wheels.suspension[t].targetPosition, in.wheelForward, in.wheelRight);
+            in.camberRadians =
+                ZELK_WheelAlignment::ApplyContact(request.alignment, contact, frame.axis, car.rotation * wheel.localForward, request.steer,
+                                                  wheel.travel * wheels.suspension[t].targetPosition, in.wheelForward, in.wheelRight);
             in.camberStiffness = request.alignment.camberStiffness;
         }
 

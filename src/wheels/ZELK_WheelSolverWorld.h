@@ -67,7 +67,10 @@ struct ZELK_WheelArrays {
     std::vector<ZELK_ValidatedSample> validatedSamples;
 
     void Resize(std::size_t wheels);                    // everything becomes new
-    template <class T> static std::span<T> SamplesOf(std::vector<T>& all, int wheel) { return std::span(all).subspan(wheel * kSamples, kSamples); }
+    template <class T>
+    static std::span<T> SamplesOf(std::vector<T>& all, int wheel) {
+        return std::span(all).subspan(wheel * kSamples, kSamples);
+    }
 };
 
 class ZELK_WheelSolverWorld {
@@ -100,7 +103,8 @@ private:
     static void SolveContacts(const ZELK_WheelSolverSlot& car, float deltaTime);
     static void SolveAntiRoll(const ZELK_WheelSolverSlot& car);
     static void FillInputs(const ZELK_WheelSolverSlot& car);
-    static bool LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int wheel, const engine::SphereCast& sample, float deltaTime, engine::Hit& hit);
+    static bool LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int wheel, const engine::SphereCast& sample, float deltaTime,
+                               engine::Hit& hit);
     static bool HasHigherSupport(int wheel);
 
     inline static std::vector<ZELK_WheelSolver*> vehicles;

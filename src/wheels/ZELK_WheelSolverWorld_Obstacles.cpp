@@ -47,7 +47,8 @@ Vector3 AngularChange(const RigidBody& body, Vector3 impulse) {
 struct Motion {
     Vector3 velocity, angularVelocity, center;
 
-    Motion(const RigidBody& body, float dt) : velocity(body.Velocity()), angularVelocity(body.AngularVelocity()), center(body.WorldCenterOfMass()) {
+    Motion(const RigidBody& body, float dt)
+        : velocity(body.Velocity()), angularVelocity(body.AngularVelocity()), center(body.WorldCenterOfMass()) {
         if (body.kinematic) return;
         const Vector3 weight = body.useGravity ? Physics::gravity * body.mass : Vector3();
         velocity += LinearChange(body, (body.PendingForce(dt) + weight) * dt);
@@ -66,7 +67,9 @@ float InverseMass(const RigidBody* body, Vector3 point, Vector3 normal) {
 }
 
 // Meets nothing but this collider.
-bool Probe(const Collider& collider, Vector3 from, Vector3 direction, float length, Hit& hit) { return collider.RayCast({from, Unit(direction)}, length, hit); }
+bool Probe(const Collider& collider, Vector3 from, Vector3 direction, float length, Hit& hit) {
+    return collider.RayCast({from, Unit(direction)}, length, hit);
+}
 
 // Road and walls may be one mesh; other shapes are what they are.
 const Collider* OpenMesh(const Collider& collider) {
@@ -98,7 +101,8 @@ struct RimContact {
     // The same at a given height above the hub, where the obstacle ends.
     void LiftTo(const HeadingWheel& wheel, float height) {
         const Vector3 radial = Radial(wheel), level = Unit(radial - wheel.frame.axis * glm::dot(radial, wheel.frame.axis));
-        rim = wheel.hub + Shoulder(wheel) + wheel.frame.axis * height - level * std::sqrt(std::max(0.0f, wheel.radius * wheel.radius - height * height));
+        rim = wheel.hub + Shoulder(wheel) + wheel.frame.axis * height -
+              level * std::sqrt(std::max(0.0f, wheel.radius * wheel.radius - height * height));
     }
 
     void Project(Vector3 surfacePoint) { point = rim - normal * glm::dot(rim - surfacePoint, normal); }
@@ -171,7 +175,8 @@ bool ConfirmRoadSeam(const Collider& mesh, Vector3 edge, Vector3 normal, Vector3
 
     Hit lower, riser;
     if (!Probe(mesh, above - out * 0.04f, -axis, 0.08f, upper) || !Probe(mesh, above + out * 0.04f, -axis, 0.08f, lower)) return false;
-    if (glm::dot(upper.normal, lower.normal) < 0.995f || glm::dot(axis, upper.normal) < 0.8f || glm::dot(axis, lower.normal) < 0.8f) return false;
+    if (glm::dot(upper.normal, lower.normal) < 0.995f || glm::dot(axis, upper.normal) < 0.8f || glm::dot(axis, lower.normal) < 0.8f)
+        return false;
 
     const auto heightOf = [&](const Hit& face) { return glm::dot(face.point - edge, face.normal) / glm::dot(axis, face.normal); };
     const float top = heightOf(upper), step = top - heightOf(lower);
@@ -216,7 +221,8 @@ ObstacleContact FindGroundLimit(const ZELK_WheelArrays& wheels, int t, const Rig
     if (harmless()) return {};
 
     Hit upper;
-    if (const Collider* mesh = OpenMesh(*hit.collider); !fromRay && !ground && mesh && ConfirmRoadSeam(*mesh, hit.point, normal, axis, upper)) {
+    if (const Collider* mesh = OpenMesh(*hit.collider);
+        !fromRay && !ground && mesh && ConfirmRoadSeam(*mesh, hit.point, normal, axis, upper)) {
         normal = upper.normal;
         gap = glm::dot(normal, top - upper.point) - radius;
         point = top - normal * (gap + radius);
@@ -241,9 +247,12 @@ struct Slab {
 
         const float halfHeight = (wheel.radius - wheel.low) / 2;
         const float way = dt * (glm::length(motion.angularVelocity) * wheel.radius + glm::length(motion.At(wheel.hub)));
-        cast = {.center = wheel.hub + wheel.frame.axis * (wheel.low + halfHeight), .half = {wheel.halfWidth, halfHeight, kSkin},
-                .rotation = glm::quat_cast(glm::mat3(wheel.frame.side, wheel.frame.axis, wheel.frame.forward)), .length = std::max(0.15f, wheel.radius / 2) + wheel.radius + way,
-                .layers = layers, .ignored = &body};
+        cast = {.center = wheel.hub + wheel.frame.axis * (wheel.low + halfHeight),
+                .half = {wheel.halfWidth, halfHeight, kSkin},
+                .rotation = glm::quat_cast(glm::mat3(wheel.frame.side, wheel.frame.axis, wheel.frame.forward)),
+                .length = std::max(0.15f, wheel.radius / 2) + wheel.radius + way,
+                .layers = layers,
+                .ignored = &body};
     }
 
     // Most of the time there is nothing, neither ahead nor behind.
@@ -268,7 +277,8 @@ ObstacleContact FindObstacle(const Slab& slab, int t, const RigidBody& body, con
         RimContact contact(wheel, hit.normal, hit.point);
         if (!FindRimContact(wheel, hit, contact)) continue;
 
-        const float skin = Clamp(hit.collider->contactOffset, kSkin, 2 * kSkin), separation = glm::dot(contact.normal, contact.rim - contact.point);
+        const float skin = Clamp(hit.collider->contactOffset, kSkin, 2 * kSkin),
+                    separation = glm::dot(contact.normal, contact.rim - contact.point);
         const float minSpeed = separation >= 0 ? -std::max(0.0f, separation - skin) / dt : std::min(-0.2f * separation / dt, kMaxPushOut);
         const Vector3 approach = motion.At(contact.point) - VelocityAt(obstacle, contact.point, dt);
         const float violation = glm::dot(contact.normal, approach) - minSpeed;
@@ -277,7 +287,12 @@ ObstacleContact FindObstacle(const Slab& slab, int t, const RigidBody& body, con
         const float inverseMass = InverseMass(&body, contact.point, contact.normal) + InverseMass(obstacle, contact.point, contact.normal);
         if (!(inverseMass > 0)) continue;
         worstViolation = violation;
-        worst = {.wheel = t, .obstacle = obstacle, .point = contact.point, .normal = contact.normal, .minSpeed = minSpeed, .inverseMass = inverseMass,
+        worst = {.wheel = t,
+                 .obstacle = obstacle,
+                 .point = contact.point,
+                 .normal = contact.normal,
+                 .minSpeed = minSpeed,
+                 .inverseMass = inverseMass,
                  .wall = true};
     }
     return worst;

@@ -18,8 +18,9 @@ constexpr float kFlat = 0.99999f;                       // cosine between normal
 constexpr float kMinCrossingSpeed = 0.5f;               // m/s along the edge's slope
 constexpr float kMinCrossing = 0.0001f;                 // m in this step
 
-Vector3 VelocityAt(const ZELK_BodyState& body, Vector3 point) { return body.velocity + glm::cross(body.angularVelocity, point - body.centerOfMass); }
-
+Vector3 VelocityAt(const ZELK_BodyState& body, Vector3 point) {
+    return body.velocity + glm::cross(body.angularVelocity, point - body.centerOfMass);
+}
 }
 
 void ZELK_WheelSolverWorld::LimitEdgeSlopes(float deltaTime) {
@@ -41,7 +42,8 @@ void ZELK_WheelSolverWorld::LimitEdgeSlopes(float deltaTime) {
 
 // A sphere on an edge stands on a slope between the two faces. The step is longer than the way over the edge, so the wheel gets the
 // mean slope of its way in this step in place of the steepest one. True: the hit was changed.
-bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int wheel, const SphereCast& sample, float deltaTime, Hit& hit) {
+bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int wheel, const SphereCast& sample, float deltaTime,
+                                           Hit& hit) {
     const float cosWall = wheels.settingsCache[wheel].cosWall, radius = sample.radius;
     const Vector3 up = -sample.direction, center = sample.origin + sample.direction * hit.distance;
     const Vector3 normal = Unit(center - hit.point);
@@ -49,14 +51,16 @@ bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int 
 
     // How fast does it move up or down that slope?
     const ZELK_ContactMemory& memory = wheels.states[wheel].contact;
-    const Vector3 ground = memory.wasGrounded && glm::dot(memory.filteredNormal, memory.filteredNormal) > 0.25f ? memory.filteredNormal : up;
+    const Vector3 ground =
+        memory.wasGrounded && glm::dot(memory.filteredNormal, memory.filteredNormal) > 0.25f ? memory.filteredNormal : up;
     const Vector3 slope = normal - ground * glm::dot(normal, ground);
     Vector3 velocity = VelocityAt(car.body, center);
     if (const RigidBody* other = hit.collider->Body()) velocity -= other->VelocityAt(hit.point);
     if (std::abs(glm::dot(velocity, slope)) < kMinCrossingSpeed) return false;
 
     Hit face;
-    if (hit.collider->RayCast({hit.point + normal * kProbe, -normal}, 2 * kProbe, face) && glm::dot(normal, face.normal) > kFlat) return false;
+    if (hit.collider->RayCast({hit.point + normal * kProbe, -normal}, 2 * kProbe, face) && glm::dot(normal, face.normal) > kFlat)
+        return false;
 
     // The face above the edge is the one that the wheel comes from or climbs onto.
     const Vector3 above = hit.point + ground * kProbe - Unit(slope) * 0.005f;
@@ -107,15 +111,19 @@ void ZELK_WheelSolverWorld::FindRayFallbacks() {
             if (supported && ZELK_WheelArrays::SamplesOf(wheels.hits, t)[centre].distance > 0 && !HasHigherSupport(t)) continue;
 
             const ZELK_ContactFrame& frame = wheels.frames[t];
-            const SphereCast ray{.origin = frame.anchor + frame.axis * cache.startMargin, .direction = -frame.axis,
-                                 .length = cache.startMargin + wheels.contactSettings[t].radius, .layers = car.layerMask, .ignored = middle.ignored};
+            const SphereCast ray{.origin = frame.anchor + frame.axis * cache.startMargin,
+                                 .direction = -frame.axis,
+                                 .length = cache.startMargin + wheels.contactSettings[t].radius,
+                                 .layers = car.layerMask,
+                                 .ignored = middle.ignored};
             Physics::SphereCastBatch({&ray, 1}, {&hit, 1});
             if (!hit) continue;
 
             std::array<Collider*, 64> around;
             const int count = Physics::OverlapSphere(middle.origin, middle.radius, LayerMask{1} << hit.collider->Host().layer, around);
             const bool inside = std::find(around.begin(), around.begin() + count, hit.collider) != around.begin() + count;
-            wheels.fallbackHits[t] = {.valid = true, .distance = hit.distance, .point = hit.point, .normal = hit.normal, .centreOverlap = inside};
+            wheels.fallbackHits[t] = {
+                .valid = true, .distance = hit.distance, .point = hit.point, .normal = hit.normal, .centreOverlap = inside};
         }
     }
 }
@@ -133,7 +141,8 @@ bool ZELK_WheelSolverWorld::HasHigherSupport(int wheel) {
     const float threshold = std::max(hits[centre].distance * glm::dot(normal, axis) - tolerance, tolerance);
     for (int i = 0; i < cache.sampleCount; ++i) {
         if (i == centre) continue;
-        const bool counts = validated[i].valid || (validated[i].compression > cache.travel && glm::dot(validated[i].normal, axis) >= cache.cosWall);
+        const bool counts =
+            validated[i].valid || (validated[i].compression > cache.travel && glm::dot(validated[i].normal, axis) >= cache.cosWall);
         if (counts && glm::dot(hits[i].point - hits[centre].point, normal) > threshold) return true;
     }
     return false;

@@ -20,7 +20,6 @@ template <class Real> struct ZELK_SpinInputOf {
 
 template <class Real> struct ZELK_SpinResultOf {
     Real omega{};                                       // rad/s; 0: the brake holds the wheel
-    Real inertiaEffective{};                            // kg m2, tyre included
     Real lock01{};                                      // 0..1, how firmly the brake holds the wheel
 };
 
@@ -39,7 +38,6 @@ template <class Real> ZELK_SpinResultOf<Real> Step(const ZELK_SpinInputOf<Real>&
     const Real pull = engine::Min(largest, engine::Abs(torque));
     return {
         .omega = engine::Select(locked, Real{}, omega - engine::WithSign(in.resistCapacity * perTorque, omega)),
-        .inertiaEffective = inertia,
         .lock01 = engine::Select(locked, in.resistCapacity / (pull + in.resistCapacity + 0.001f), Real{}),
     };
 }

@@ -18,7 +18,8 @@ float Settle(const ZELK_SuspensionSettings& settings, float start, float seconds
     ZELK_SuspensionMemory memory;
     float x = start, v = 0;
     for (int i = 0; i < seconds / kStep; ++i) {
-        const ZELK_SuspensionInput input{.grounded = x > 0, .compression = x, .bodyRate = v, .axisRate = v, .gravityAlongAxis = kGravity, .deltaTime = kStep};
+        const ZELK_SuspensionInput input{
+            .grounded = x > 0, .compression = x, .bodyRate = v, .axisRate = v, .gravityAlongAxis = kGravity, .deltaTime = kStep};
         v += (kGravity - ZELK_Suspension::Evaluate(settings, derived, input, memory).total / settings.sprungMass) * kStep;
         x += v * kStep;
     }
@@ -31,7 +32,12 @@ TEST(Suspension, RestsAtItsTargetPositionWithEverySpring) {
     struct Case {
         float spring, damper, target, progression;
     };
-    for (const Case& c : {Case{5000, 800, 0.4f, 0}, {32000, 2800, 0.4f, 0}, {60000, 5500, 0.5f, 2}, {300000, 9000, 0.3f, 0}, {32000, 200000, 0.4f, 0}, {1e9f, 1e9f, 0.4f, 0}}) {
+    for (const Case& c : {Case{5000, 800, 0.4f, 0},
+                          {32000, 2800, 0.4f, 0},
+                          {60000, 5500, 0.5f, 2},
+                          {300000, 9000, 0.3f, 0},
+                          {32000, 200000, 0.4f, 0},
+                          {1e9f, 1e9f, 0.4f, 0}}) {
         ZELK_SuspensionSettings settings = ZELK_SuspensionSettings::Create(0.2f, c.target, c.spring, c.damper, 375);
         settings.springProgression = c.progression;
         EXPECT_NEAR(Settle(settings, 0.1f, 30), 0.2f * c.target, 0.002f) << c.spring << ' ' << c.damper;
@@ -57,7 +63,8 @@ TEST(Suspension, StopsAtBothEndsAndStartsAnewAfterLanding) {
     const ZELK_SuspensionSettings settings = ZELK_SuspensionSettings::Create(0.2f, 0.4f, 32000, 2800, 375);
     const ZELK_SuspensionDerived derived = ZELK_Suspension::Derive(settings, kStep, kGravity);
     ZELK_SuspensionMemory memory{.lastCompression = 0.19f, .roadRate = 5};
-    ZELK_SuspensionInput input{.grounded = true, .compression = 0.2f, .bodyRate = 1, .axisRate = 1, .gravityAlongAxis = kGravity, .deltaTime = kStep};
+    ZELK_SuspensionInput input{
+        .grounded = true, .compression = 0.2f, .bodyRate = 1, .axisRate = 1, .gravityAlongAxis = kGravity, .deltaTime = kStep};
 
     const ZELK_SuspensionForce landing = ZELK_Suspension::Evaluate(settings, derived, input, memory);
     EXPECT_FLOAT_EQ(landing.compressionRate, 1);        // nothing left of an older road
@@ -77,7 +84,10 @@ TEST(Suspension, AntiRollBarMovesNoMoreThanTheLighterWheelCarries) {
         bool leftGrounded, rightGrounded;
         float newLeft, newRight;
     };
-    for (const Case& c : {Case{4000, 3000, true, true, 4500, 2500}, {4000, 300, true, true, 4300, 0}, {4000, 3000, true, false, 4000, 0}, {-50, 3000, true, true, 0, 3000}}) {
+    for (const Case& c : {Case{4000, 3000, true, true, 4500, 2500},
+                          {4000, 300, true, true, 4300, 0},
+                          {4000, 3000, true, false, 4000, 0},
+                          {-50, 3000, true, true, 0, 3000}}) {
         float left = -1, right = -1, bar = 0;
         ZELK_Suspension::ApplyAntiRoll(10000, 0.1f, 0.05f, c.left, c.right, c.leftGrounded, c.rightGrounded, left, right, bar);
         EXPECT_NEAR(left, c.newLeft, 0.01f);

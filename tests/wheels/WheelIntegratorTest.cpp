@@ -17,7 +17,8 @@ constexpr float kStep = 0.02f;
 
 // A flat car of 1500 kg whose wheels carry it evenly.
 struct Sledge {
-    ZELK_BodyState body{.gravity = {0, -9.81f, 0}, .mass = 1500, .inertiaTensor = {2290, 2410, 510}, .maxLinearVelocity = 1000, .maxAngularVelocity = 20};
+    ZELK_BodyState body{
+        .gravity = {0, -9.81f, 0}, .mass = 1500, .inertiaTensor = {2290, 2410, 510}, .maxLinearVelocity = 1000, .maxAngularVelocity = 20};
     std::array<ZELK_WheelStepInput, 4> in;
     std::array<ZELK_TireParams, 4> tires;
     std::array<ZELK_WheelState, 4> states;
@@ -28,8 +29,18 @@ struct Sledge {
         body.velocity = kForward * speed;
         for (int i = 0; i < 4; ++i) {
             const Vector3 place((i % 2 ? 1 : -1) * 0.78f, 0, i < 2 ? 1.375f : -1.375f);
-            in[i] = {.grounded = true, .contactPoint = place, .forcePoint = place, .axis = kUp, .longitudinal = kForward, .lateral = kRight,
-                     .suspensionForce = 375 * 9.81f, .normalLoad = 375 * 9.81f, .referenceLoad = 375 * 9.81f, .cornerMass = 375, .radius = 0.32f, .inertia = 1};
+            in[i] = {.grounded = true,
+                     .contactPoint = place,
+                     .forcePoint = place,
+                     .axis = kUp,
+                     .longitudinal = kForward,
+                     .lateral = kRight,
+                     .suspensionForce = 375 * 9.81f,
+                     .normalLoad = 375 * 9.81f,
+                     .referenceLoad = 375 * 9.81f,
+                     .cornerMass = 375,
+                     .radius = 0.32f,
+                     .inertia = 1};
             tires[i] = ZELK_Tire::Bake(ZELK_TireAuthoring::RoadCar());
             states[i].omega = speed / 0.32f;
         }

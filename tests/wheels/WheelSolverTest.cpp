@@ -221,9 +221,13 @@ TEST(WheelSolver, NoSettingsMakeThePoseInfinite) {
         [](auto& wheel) { wheel.wheelSettings.spring = wheel.wheelSettings.damper = 1e9f; },
         [](auto& wheel) { wheel.wheelSettings.mass = 1000; },
         [](auto& wheel) { wheel.grip = 100; },
-        [](auto& wheel) { wheel.wheelSettings.center = {kInfinity, 0, 0}; },
+        [](auto& wheel) {
+            wheel.wheelSettings.center = {kInfinity, 0, 0};
+        },
         [](auto& wheel) { wheel.wheelSettings.targetPosition = wheel.camber = kNan, wheel.toe = kInfinity; },
-        [](auto& wheel) { wheel.wheelData.tire.peakSlipRatio = 0, wheel.wheelData.contactPatchWidth = kNan, wheel.wheelData.maxStepHeight = -1; },
+        [](auto& wheel) {
+            wheel.wheelData.tire.peakSlipRatio = 0, wheel.wheelData.contactPatchWidth = kNan, wheel.wheelData.maxStepHeight = -1;
+        },
     };
     for (const auto& change : absurd) {
         SCOPED_TRACE(&change - absurd);
