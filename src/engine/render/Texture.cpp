@@ -32,6 +32,11 @@ void Texture::SetPixels(std::span<const Color> values) {
     ++version;
 }
 
+void Texture::SetPixels(std::span<const std::uint32_t> values) {
+    std::copy_n(values.begin(), std::min(values.size(), pixels.size()), pixels.begin());
+    ++version;
+}
+
 std::vector<Color> Texture::ReadPixels() const {
     std::vector<std::uint32_t> read;
     if (Painter* painter = Painter::Current(); painter && isTarget) read = painter->Read(*this);

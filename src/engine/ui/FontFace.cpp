@@ -2,10 +2,9 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
-#include FT_MODULE_H
 
 #include <map>
-#include <string>
+#include <stdexcept>
 
 #include "engine/core/Log.h"
 #include "engine/ui/Font.h"
@@ -13,54 +12,48 @@
 
 namespace engine {
 
-namespace {
+void FontFace::Closer::operator()(FT_FaceRec_* face) const { FT_Done_FreeType(face->glyph->library); }
 
-FT_Library Library() {
-    static const FT_Library library = [] {
-        FT_Library made = nullptr;
-        if (FT_Init_FreeType(&made)) throw std::runtime_error("The font library does not start");
-        return made;
-    }();
-    return library;
-}
-
-FT_Face OpenPackaged(bool bold) {
-    const auto file = PackagedFont(bold);
+// Each has a library of its own, because one library serves only one thread.
+FontFace::Opened FontFace::Open(const std::string& file, bool bold) {
+    FT_Library library = nullptr;
     FT_Face face = nullptr;
-    if (FT_New_Memory_Face(Library(), reinterpret_cast<const FT_Byte*>(file.data()), static_cast<FT_Long>(file.size()), 0, &face))
-        throw std::runtime_error("The packaged font is damaged");
-    return face;
+    if (FT_Init_FreeType(&library)) throw std::runtime_error("The font library does not start");
+    const auto packaged = PackagedFont(bold);
+    const FT_Error error = file.empty() ? FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(packaged.data()), static_cast<FT_Long>(packaged.size()), 0, &face)
+                                        : FT_New_Face(library, file.c_str(), 0, &face);
+    if (!error && FT_IS_SCALABLE(face)) return Opened(face);
+    FT_Done_FreeType(library);
+    throw std::runtime_error("Font \"" + file + "\" cannot be read");
 }
 
-}
-
-FontFace::FontFace(FT_FaceRec_* face) : face(face) {
+FontFace::FontFace(std::string file, bool bold, Opened opened) : file(std::move(file)), bold(bold), face(std::move(opened)) {
     const float unit = 1.0f / face->units_per_EM;
     ascent = face->ascender * unit;
     lineHeight = (face->ascender - face->descender) * unit;
 }
 
 FontFace& FontFace::Of(const Font* font, bool bold) {
-    static FontFace packaged[2]{FontFace{OpenPackaged(false)}, FontFace{OpenPackaged(true)}};
+    static FontFace packaged[]{{{}, false, Open({}, false)}, {{}, true, Open({}, true)}};
     if (!font) return packaged[bold];
-    const std::filesystem::path& file = bold && !font->bold.empty() ? font->bold : font->regular;
+    const std::string& file = bold && !font->bold.empty() ? font->bold.native() : font->regular.native();
     if (file.empty()) return packaged[bold];
 
-    static std::map<std::string, std::unique_ptr<FontFace>, std::less<>> opened;
-    const auto known = opened.find(file.native());
-    if (known != opened.end()) return known->second ? *known->second : packaged[bold];
-    FT_Face face = nullptr;
-    if (FT_New_Face(Library(), file.c_str(), 0, &face) || !FT_IS_SCALABLE(face)) {
-        Log::Error("Font \"" + file.string() + "\" cannot be read: the packaged one takes its place.");
-        opened[file.native()];
-        return packaged[bold];
+    static std::map<std::string, std::unique_ptr<FontFace>> opened;
+    const auto [known, isNew] = opened.try_emplace(file);
+    if (isNew) {
+        try {
+            known->second.reset(new FontFace(file, bold, Open(file, bold)));
+        } catch (const std::exception& error) {
+            Log::Error(error.what() + std::string(": the packaged one takes its place."));
+        }
     }
-    return *(opened[file.native()] = std::unique_ptr<FontFace>(new FontFace(face)));
+    return known->second ? *known->second : packaged[bold];
 }
 
 FontFace::Character FontFace::Load(char32_t code) const {
-    const FT_UInt glyph = FT_Get_Char_Index(face, code);
-    if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE)) return {glyph};
+    const FT_UInt glyph = FT_Get_Char_Index(face.get(), code);
+    if (FT_Load_Glyph(face.get(), glyph, FT_LOAD_NO_SCALE)) return {glyph};
     return {glyph, static_cast<float>(face->glyph->metrics.horiAdvance) / face->units_per_EM};
 }
 

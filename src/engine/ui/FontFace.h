@@ -3,6 +3,7 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <string>
 #include <unordered_map>
 
 struct FT_FaceRec_;
@@ -24,13 +25,23 @@ public:
     float Ascent() const { return ascent; }                 // of a line, above the baseline
     float LineHeight() const { return lineHeight; }
 
-private:
-    friend class GlyphAtlas;
+    FT_FaceRec_* Outlines() const { return face.get(); }    // for the main thread
 
-    explicit FontFace(FT_FaceRec_* face);
+    // The font file opened once more, for another thread.
+    struct Closer {
+        void operator()(FT_FaceRec_* face) const;
+    };
+    using Opened = std::unique_ptr<FT_FaceRec_, Closer>;
+    Opened Open() const { return Open(file, bold); }
+
+private:
+    FontFace(std::string file, bool bold, Opened opened);
+    static Opened Open(const std::string& file, bool bold);           // no file: the packaged font
     Character Load(char32_t code) const;
 
-    FT_FaceRec_* face;
+    std::string file;
+    bool bold;
+    Opened face;
     float ascent, lineHeight;
     std::array<std::optional<Character>, 128> usual;
     std::unordered_map<char32_t, Character> others;
