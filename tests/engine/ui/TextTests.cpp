@@ -1,3 +1,5 @@
+#include "engine/core/Log.h"
+#include "engine/ui/Font.h"
 #include "tests/engine/ui/Screen.h"
 
 using namespace engine;
@@ -45,4 +47,15 @@ TEST_F(Texts, WrapAtBlanksAndLongWordsAnywhere) {
     EXPECT_EQ(lines("one two three", words), 1);
     EXPECT_EQ(Measure("").y, line);
     EXPECT_EQ(Measure("\xC3").x, Measure("\xEF\xBF\xBD").x);        // a damaged character still shows as one
+}
+
+TEST_F(Texts, AFontThatCannotBeReadIsReplacedAndToldOnce) {
+    const Vector2 usual = Measure("Gear");
+    int errors = 0;
+    struct Listener : Object {} listener;
+    Log::written.Add(listener, [&](const std::string&, const std::string&, Log::Kind kind) { errors += kind == Log::Kind::Error; });
+    text.style.font = std::make_shared<Font>(Font{.regular = "/nowhere/Font.ttf", .bold = {}});
+    EXPECT_EQ(text.PreferredSize(), usual);
+    Measure("Gear 2");
+    EXPECT_EQ(errors, 1);
 }
