@@ -101,6 +101,7 @@ void ZELK_Camera::SetTarget(ZELK_CarController* player) {
     cameraTarget = {player};
     if (TPSAutoFocus) FrameVehicle(2);
     ResetCamera();
+    if (player) FollowTeleport();
     TPSLastRotation = GetPlayerRotation();
 }
 
@@ -149,6 +150,7 @@ void ZELK_Camera::OnLateFrame() {
     const ZELK_CarController* const vehicle = cameraTarget.playerVehicle.get();
     if (!IsCameraActive() || !vehicle || !vehicle->Host().ActiveInTree() || (Time::scale <= 0 && !forcedFrozenThisFrame)) return;
 
+    FollowTeleport();
     ShowMode();
     previousLookBackNow = lookBackNow;
     MovePivot();

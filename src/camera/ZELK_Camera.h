@@ -185,6 +185,7 @@ private:
     void ChaseTruck();
     void ChaseAlong(engine::Vector3 direction, engine::Vector3 point);
     void PlaceBehind(engine::Vector3 position, engine::Quaternion rotation, float extraPitch);
+    void FollowTeleport();
     bool HandOverToTruckView();
     bool InFreeFall() const;
     float SidewaysSpeed() const;                        // m/s
@@ -230,6 +231,8 @@ private:
     float zoomScroll = 0;                               // m, negative: closer
 
     engine::Quaternion TPSLastRotation;                 // without pitch, lean and shake
+    engine::Vector3 seenPosition;                       // m, where the vehicle was in the last frame
+    float seenHeading = 0;                              // degrees
     engine::Vector3 _TPSOffset;                         // m, on its way to TPSOffset
     bool TPSStartRotationApplied = false;
     float TPSTiltAngle = 0;                             // degrees

@@ -36,6 +36,21 @@ Vector3 BentByDrift(ZELK_CarController& vehicle, Vector3 ahead) {
 
 }
 
+// A vehicle that is put elsewhere takes the view along, as if nothing had happened.
+void ZELK_Camera::FollowTeleport() {
+    constexpr float kJump = 2;                  // m more than it can have driven
+    const ZELK_CarController& vehicle = *cameraTarget.playerVehicle;
+    const Vector3 position = vehicle.Host().Position();
+    const float heading = ToEuler(vehicle.Host().Rotation()).y;
+
+    if (glm::distance(position, seenPosition) > kJump + vehicle.absoluteSpeed() * Time::Delta()) {
+        TPSLastRotation = engine::TurnAbout(engine::kUp, heading - seenHeading) * TPSLastRotation;
+        if (cameraMode == CameraMode::TOP) Host().SetPosition(Host().Position() + position - seenPosition);
+    }
+    seenPosition = position;
+    seenHeading = heading;
+}
+
 bool ZELK_Camera::InFreeFall() const { return TPSFreeFall && Time::Now() >= 1 && !cameraTarget.playerVehicle->IsGrounded(); }
 
 bool ZELK_Camera::HandOverToTruckView() {
@@ -81,7 +96,10 @@ void ZELK_Camera::ChaseAlong(Vector3 direction, Vector3 point) {
 
     _TPSOffset = flying ? engine::Mix(_TPSOffset, Vector3(), 10 * dt) : engine::Mix(_TPSOffset, TPSOffset, 5 * dt);
     const Vector3 position = point + vehicle * _TPSOffset - rotation * engine::kForward * (TPSDistance + zoomScroll);
-    TPSTiltAngle = TPSTiltMultiplier * TPSTiltMaximum * engine::Clamp(SidewaysSpeed(), -10, 10) * 0.04f;
+
+    // Smoothed, since the speed changes with physics steps and the picture with frames.
+    const float lean = TPSTiltMultiplier * TPSTiltMaximum * engine::Clamp(SidewaysSpeed(), -10, 10) * 0.04f;
+    TPSTiltAngle = engine::Mix(TPSTiltAngle, lean, 10 * dt);
     PlaceBehind(position, rotation, acceleration_Smoothed.z * -6);
 }
 

@@ -1,5 +1,7 @@
 #include "content/Settings.h"
 
+#include "camera/ZELK_Camera.h"
+#include "content/scenes/Cameras.h"
 #include "engine/core/Assets.h"
 #include "vehicle/ZELK_Settings.h"
 
@@ -99,5 +101,6 @@ BehaviorType Arcade() {
 void content::AddSettings() {
     engine::Assets::Add<ZELK_Settings>("ZELK_Settings", [](ZELK_Settings& settings) {
         settings.behaviorTypes = {Balanced(), Drift(), Race(), Arcade()};
+        settings.ZELKMainCamera = &BuildPlayerCamera();
     });
 }

@@ -1,15 +1,10 @@
 #include "content/scenes/SceneKit.h"
 
-#include "camera/ZELK_Camera.h"
-#include "camera/ZELK_CinematicCamera.h"
-#include "camera/ZELK_CrashCamera.h"
-#include "camera/ZELK_FixedCamera.h"
+#include "content/scenes/Cameras.h"
 #include "content/scenes/Looks.h"
-#include "engine/audio/AudioListener.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
-#include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
@@ -30,20 +25,6 @@ void AddDaylight(SceneObject& scene) {
     sun.color = {1, 0.96f, 0.9f, 1};
     sun.shadows = true;
     sun.Host().Add<Sky>().haze = 0.05f;
-}
-
-void AddCameras(SceneObject& scene) {
-    SceneObject& rig = scene.AddChild("Player Camera");
-    rig.Add<ZELK_Camera>();
-    auto& camera = rig.AddChild("Pivot").AddChild("Camera").Add<Camera>();
-    camera.isMain = true;
-    camera.nearPlane = 0.2f;
-    camera.farPlane = 2500;
-    camera.Host().Add<AudioListener>();
-
-    scene.AddChild("Crash Camera").Add<ZELK_CrashCamera>();
-    scene.AddChild("Roadside Camera").Add<ZELK_FixedCamera>();
-    scene.AddChild("Cinematic Camera").Add<ZELK_CinematicCamera>();
 }
 
 }

@@ -7,6 +7,7 @@
 #include "content/Layers.h"
 #include "content/vehicles/VehicleSpec.h"
 #include "engine/core/World.h"
+#include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "vehicle/ZELK_AI.h"
@@ -166,8 +167,12 @@ void AddAddons(SceneObject& root, const VehicleSpec& spec) {
 
     SceneObject& cameras = addons.AddChild("ExteriorCameras");
     cameras.Add<ZELK_Exterior_Cameras>();
-    cameras.AddChild("HoodCamera").Add<ZELK_HoodCamera>().Host().SetLocalPosition(spec.eye);
-    cameras.AddChild("WheelCamera").Add<ZELK_WheelCamera>().Host().SetLocalPosition(spec.wheelCamera);
+    SceneObject& hood = cameras.AddChild("HoodCamera").Add<ZELK_HoodCamera>().Host();
+    hood.SetLocalPosition(spec.eye);
+    hood.SetLocalRotation(FromEuler({4, 0, 0}));            // more road than sky
+    SceneObject& wheel = cameras.AddChild("WheelCamera").Add<ZELK_WheelCamera>().Host();
+    wheel.SetLocalPosition(spec.wheelCamera);
+    wheel.SetLocalRotation(FromEuler({4, 5, 0}));           // toward the front wheel
 }
 
 void AddDriver(SceneObject& root) {

@@ -57,7 +57,7 @@ struct VehicleSpec {
     int spokes = 5;                             // of the rims
     engine::Vector3 spareWheel;                 // m, on the tail; zero: out of sight
     engine::Vector3 eye{-0.36f, 0.72f, -0.1f};  // m, the driver's: the view from within
-    engine::Vector3 wheelCamera{-1.15f, 0.1f, -0.6f};       // m, the view along the wheels
+    engine::Vector3 wheelCamera{-1.35f, 0.2f, -0.2f};       // m, the view along the wheels
 
     bool ai = false;                            // drives by itself
 };

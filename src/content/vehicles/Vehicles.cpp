@@ -105,7 +105,7 @@ VehicleSpec content::Coupe() {
         },
         .spokes = 7,
         .eye = {-0.36f, 0.52f, 0.02f},
-        .wheelCamera = {-1.15f, 0.05f, -0.6f},
+        .wheelCamera = {-1.35f, 0.15f, -0.3f},
     };
 }
 
@@ -169,7 +169,7 @@ VehicleSpec content::OffRoader() {
         .spokes = 6,
         .spareWheel = {0, 0.43f, -2.22f},
         .eye = {-0.38f, 0.92f, -0.1f},
-        .wheelCamera = {-1.25f, 0.1f, -0.6f},
+        .wheelCamera = {-1.45f, 0.25f, -0.25f},
     };
 }
 
@@ -225,7 +225,7 @@ VehicleSpec content::Minibus() {
         },
         .spokes = 10,
         .eye = {-0.45f, 1.3f, 1.5f},
-        .wheelCamera = {-1.35f, 0.1f, -0.6f},
+        .wheelCamera = {-1.5f, 0.25f, 0.05f},
     };
 }
 
@@ -290,7 +290,7 @@ VehicleSpec content::RecoveryTruck() {
         },
         .spokes = 8,
         .eye = {-0.5f, 1.55f, 1.15f},
-        .wheelCamera = {-1.75f, 0.2f, -0.2f},
+        .wheelCamera = {-1.9f, 0.35f, 0.6f},
     };
 }
 

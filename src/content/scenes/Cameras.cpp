@@ -1,0 +1,88 @@
+#include "content/scenes/Cameras.h"
+
+#include "camera/ZELK_CinematicCamera.h"
+#include "camera/ZELK_CrashCamera.h"
+#include "camera/ZELK_FOVForCinematicCamera.h"
+#include "camera/ZELK_FixedCamera.h"
+#include "engine/animation/AnimationClip.h"
+#include "engine/animation/AnimationPlayer.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/core/World.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/Camera.h"
+
+using namespace engine;
+
+namespace {
+
+// A slow ride past the vehicle, which stands at the origin and faces forward.
+struct Shot {
+    Vector3 from, to;                                   // m
+    float fieldOfView = 30;                             // degrees
+    float seconds = 6;
+};
+
+constexpr Shot kShots[] = {
+    {{-3.2f, 1, 5.5f}, {-1, 1.3f, 7}, 32},              // the face
+    {{4.2f, 0.9f, -2}, {4.6f, 1.1f, 2.5f}, 45, 7},      // alongside
+    {{-2, 2.4f, -7.5f}, {2.5f, 2.8f, -6.5f}, 40},       // the road ahead
+    {{-2.3f, 0.7f, 3.2f}, {-2.6f, 0.8f, 0.6f}, 45, 5},  // the wheels at work
+};
+
+constexpr float kAhead = 10;                            // m from the vehicle to the cinematic camera, which looks back at it
+
+std::shared_ptr<AnimationClip> MakeShots() {
+    std::vector<AnimationClip::Key<Vector3>> places;
+    std::vector<AnimationClip::Key<Quaternion>> views;
+    std::vector<AnimationClip::Key<float>> angles;
+    const Vector3 middle{0, 0.3f, 0};
+    float time = 0;
+    for (const Shot& shot : kShots) {
+        const auto add = [&](Vector3 place) {
+            const Vector3 seen{-place.x, place.y, kAhead - place.z};
+            places.push_back({time, seen});
+            views.push_back({time, Facing(middle + kForward * kAhead - seen)});
+            angles.push_back({time, shot.fieldOfView});
+        };
+        add(shot.from);
+        time += shot.seconds;
+        add(shot.to);
+    }
+    auto clip = std::make_shared<AnimationClip>();
+    clip->AddPosition("Pivot", std::move(places));
+    clip->AddRotation("Pivot", std::move(views));
+    clip->AddNumber("Pivot", std::move(angles), [](SceneObject& pivot, float angle) { pivot.Get<ZELK_FOVForCinematicCamera>()->FOV = angle; });
+    return clip;
+}
+
+void AddCinematicCamera(SceneObject& scene) {
+    SceneObject& host = scene.AddChild("Cinematic Camera");
+    SceneObject& pivot = host.AddChild("Pivot");
+    host.Add<ZELK_CinematicCamera>().pivot = &pivot;
+    pivot.Add<ZELK_FOVForCinematicCamera>();
+    auto& player = host.Add<AnimationPlayer>();
+    player.clip = MakeShots();
+    player.loop = true;
+}
+
+}
+
+ZELK_Camera& content::BuildPlayerCamera() {
+    SceneObject& host = World::CreateTemplate("Player Camera");
+    auto& rig = host.Add<ZELK_Camera>();
+    auto& camera = host.AddChild("Pivot").AddChild("Camera").Add<Camera>();
+    camera.isMain = true;
+    camera.nearPlane = 0.12f;                           // fits into the free space that the rig keeps around itself
+    camera.farPlane = 2500;
+    camera.Host().Add<AudioListener>();
+    return rig;
+}
+
+void content::AddCameras(SceneObject& scene) {
+    World::Instantiate(*ZELK_Settings::Instance()->ZELKMainCamera, &scene);
+    auto& crash = scene.AddChild("Crash Camera").Add<ZELK_CrashCamera>();
+    crash.shotDistance = 6.5f;
+    crash.crashFOV = 36;
+    scene.AddChild("Roadside Camera").Add<ZELK_FixedCamera>();
+    AddCinematicCamera(scene);
+}
