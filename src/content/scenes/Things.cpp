@@ -7,6 +7,7 @@
 #include "content/scenes/Looks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Noise.h"
+#include "engine/render/DetailLevels.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 
@@ -55,6 +56,7 @@ void content::Things::Box(Vector3 center, Vector3 size, Color color) {
 void content::Things::Round(std::span<const Vector2> profile, int sides, Color top, Color bottom, float roughness) {
     const auto first = static_cast<std::uint32_t>(piece->positions.size());
     const auto rows = static_cast<int>(profile.size());
+    const auto closed = [&](int row) { return row < rows && profile[row].x == 0; };
     for (int row = 0; row < rows; ++row) {
         const Vector2 point = profile[row], way = profile[std::min(row + 1, rows - 1)] - profile[std::max(row - 1, 0)];
         const Vector2 outward = glm::normalize(Vector2(-way.y, way.x));
@@ -67,21 +69,32 @@ void content::Things::Round(std::span<const Vector2> profile, int sides, Color t
                    engine::Mix(top, bottom, static_cast<float>(row) / static_cast<float>(rows - 1)));
             if (row + 1 == rows || side == sides) continue;
             const std::uint32_t a = first + row * (sides + 1) + side, c = a + sides + 1;
-            piece->triangles.insert(piece->triangles.end(), {a, a + 1, c + 1, a, c + 1, c});
+            if (!closed(row)) piece->triangles.insert(piece->triangles.end(), {a, a + 1, c + 1});
+            if (!closed(row + 1)) piece->triangles.insert(piece->triangles.end(), {a, c + 1, c});
         }
     }
 }
 
-void content::Things::Finish(engine::SceneObject& parent) {
-    for (const auto& [_, made] : pieces) {
-        auto& visual = parent.AddChild("Things").Add<engine::MeshVisual>();
-        visual.mesh = std::make_shared<engine::Mesh>();
-        visual.mesh->SetPositions(made.positions);
-        visual.mesh->SetNormals(made.normals);
-        visual.mesh->SetColors(made.colors);
-        visual.mesh->SetTriangles(made.triangles);
-        visual.mesh->RecalculateBounds();
-        visual.materials = {Looks::Things()};
+engine::MeshVisual& content::Things::Piece::Show(engine::SceneObject& parent) const {
+    auto& visual = parent.AddChild("Things").Add<engine::MeshVisual>();
+    visual.mesh = std::make_shared<engine::Mesh>();
+    visual.mesh->SetPositions(positions);
+    visual.mesh->SetNormals(normals);
+    visual.mesh->SetColors(colors);
+    visual.mesh->SetTriangles(triangles);
+    visual.mesh->RecalculateBounds();
+    visual.materials = {Looks::Things()};
+    return visual;
+}
+
+void content::Things::Finish(engine::SceneObject& parent, const Things* simpler) const {
+    constexpr float kNear = 1;                  // of the picture's height, filled by a piece
+    for (const auto& [where, made] : pieces) {
+        engine::MeshVisual& visual = made.Show(parent);
+        if (!simpler) continue;
+        const auto far = simpler->pieces.find(where);
+        if (far == simpler->pieces.end()) continue;
+        auto& levels = visual.Host().Add<engine::DetailLevels>();
+        levels.levels = {{kNear, {&visual}}, {0, {&far->second.Show(parent)}}};
     }
-    pieces.clear();
 }

@@ -8,6 +8,7 @@
 #include "engine/math/Vector.h"
 
 namespace engine {
+class MeshVisual;
 class SceneObject;
 }
 
@@ -25,10 +26,13 @@ public:
     // Turns a profile about the upright axis: x is the radius, y the height, from the top down. Roughness, 0..1, makes leaves of it.
     void Round(std::span<const engine::Vector2> profile, int sides, engine::Color top, engine::Color bottom, float roughness = 0);
 
-    void Finish(engine::SceneObject& parent);
+    // With another, simpler collection, each piece is drawn from that one when it is far away.
+    void Finish(engine::SceneObject& parent, const Things* simpler = nullptr) const;
 
 private:
     struct Piece {
+        engine::MeshVisual& Show(engine::SceneObject& parent) const;
+
         std::vector<engine::Vector3> positions, normals;
         std::vector<engine::Color> colors;
         std::vector<std::uint32_t> triangles;

@@ -33,34 +33,39 @@ struct Spot {
     }
 };
 
-void AddBroadleaf(content::Things& things, const Spot& spot) {
-    constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.19f, 0.6f}, {0.32f, -0.5f}};
-    constexpr Vector2 crown[]{{0, 2}, {1, 1.75f}, {1.75f, 0.85f}, {1.9f, -0.1f}, {1.35f, -1.1f}, {0, -1.5f}};
+void AddBroadleaf(content::Things& things, const Spot& spot, bool simple) {
+    constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.3f, -0.5f}};
+    constexpr Vector2 crown[]{{0, 2}, {1.6f, 1.1f}, {1.9f, -0.1f}, {1.2f, -1.2f}, {0, -1.5f}};
+    constexpr Vector2 wholeCrown[]{{0, 7.2f}, {2, 6.1f}, {2.7f, 4.2f}, {0, 2.7f}};
     const Color top = Mix(Color(0.38f, 0.50f, 0.20f, kLeaves), Color(0.52f, 0.52f, 0.22f, kLeaves), spot.tone), bottom(0.13f, 0.21f, 0.09f, kLeaves);
     spot.Stand(things);
-    things.Round(trunk, 6, kBark, kBark);
+    things.Round(trunk, simple ? 3 : 6, kBark, kBark);
+    if (simple) return things.Round(wholeCrown, 5, top, bottom);
     for (const Vector3& offset : {Vector3(0, 5.4f, 0), Vector3(1.15f, 4.1f, 0.3f), Vector3(-0.8f, 4.3f, 0.9f), Vector3(-0.2f, 4, -1.1f)}) {
         spot.Stand(things, offset);
         things.Round(crown, 7, top, bottom, 0.9f);
     }
 }
 
-void AddFir(content::Things& things, const Spot& spot) {
+void AddFir(content::Things& things, const Spot& spot, bool simple) {
     constexpr Vector2 trunk[]{{0.15f, 2}, {0.22f, -0.5f}};
+    constexpr Vector2 whole[]{{0, 9.4f}, {2.1f, 1.3f}, {0, 1.5f}};
     const Color top = Mix(Color(0.25f, 0.38f, 0.20f, kLeaves), Color(0.20f, 0.34f, 0.23f, kLeaves), spot.tone), bottom(0.09f, 0.17f, 0.11f, kLeaves);
     spot.Stand(things);
-    things.Round(trunk, 5, kBark, kBark);
+    things.Round(trunk, simple ? 3 : 5, kBark, kBark);
+    if (simple) return things.Round(whole, 5, top, bottom);
     for (int i = 0; i < 4; ++i) {
         const float low = 1.2f + 1.75f * static_cast<float>(i), width = 2.1f - 0.42f * static_cast<float>(i);
         const Vector2 skirt[]{{0, low + 3.1f}, {0.55f * width, low + 1.2f}, {width, low}, {0, low + 0.35f}};
-        things.Round(skirt, 8, top, bottom, 0.5f);
+        things.Round(skirt, 7, top, bottom, 0.5f);
     }
 }
 
-void AddBush(content::Things& things, const Spot& spot) {
+void AddBush(content::Things& things, const Spot& spot, bool simple) {
     constexpr Vector2 leaves[]{{0, 1.5f}, {0.8f, 1.3f}, {1.2f, 0.7f}, {1, -0.2f}};
+    const Color top = Mix(Color(0.36f, 0.46f, 0.20f, kLeaves), Color(0.48f, 0.48f, 0.24f, kLeaves), spot.tone);
     spot.Stand(things);
-    things.Round(leaves, 7, Mix(Color(0.36f, 0.46f, 0.20f, kLeaves), Color(0.48f, 0.48f, 0.24f, kLeaves), spot.tone), Color(0.15f, 0.23f, 0.10f, kLeaves), 0.8f);
+    things.Round(leaves, simple ? 4 : 7, top, Color(0.15f, 0.23f, 0.10f, kLeaves), 0.8f);
 }
 
 // Nobody gets past it: what looks like a hedge is a high wall.
@@ -100,7 +105,7 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
     constexpr float kSpacing = 9;                       // m
     const Vector2 half = land.Size() / 2.0f;
     engine::SceneObject& woods = scene.AddChild("Woods");
-    Things things;
+    Things things, simple;                              // as seen from near and from afar
     std::minstd_rand numbers(7);
     const auto random = [&numbers] { return static_cast<float>(numbers() - numbers.min()) / static_cast<float>(numbers.max() - numbers.min()); };
 
@@ -117,7 +122,9 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
 
             const bool bush = kind < 0.12f || toRoad < 16, fir = !bush && kind < 0.3f + 0.6f * engine::Noise(place.x / 140, place.y / 140 + 30);
             const Spot spot{{place.x, land.Height(place), place.y}, 360 * tone, 0.75f + 0.6f * size, tone};
-            (bush ? AddBush : fir ? AddFir : AddBroadleaf)(things, spot);
+            const auto add = bush ? AddBush : fir ? AddFir : AddBroadleaf;
+            add(simple, spot, true);
+            add(things, spot, outside);
             if (bush || outside) continue;
 
             auto& trunk = woods.AddChild("Trunk").Add<engine::CapsuleCollider>();
@@ -126,6 +133,9 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
             trunk.height = 3;
             trunk.material = HullMaterial();
         }
-    AddBorder(woods, things, land);
-    things.Finish(woods);
+    things.Finish(woods, &simple);
+
+    Things hedge;
+    AddBorder(woods, hedge, land);
+    hedge.Finish(woods);
 }
