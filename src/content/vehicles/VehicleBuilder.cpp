@@ -5,13 +5,12 @@
 #include "camera/ZELK_WheelCamera.h"
 #include "content/Grounds.h"
 #include "content/Layers.h"
+#include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleSpec.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
-#include "vehicle/ZELK_AI.h"
-#include "vehicle/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/ZELK_AeroDynamics.h"
 #include "vehicle/ZELK_Axle.h"
 #include "vehicle/ZELK_Axles.h"
@@ -134,6 +133,7 @@ void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {
         differential.connectedAxle = axles[i];
         gearbox.outputEvent.Wire(differential, &ZELK_Differential::ReceiveOutput);
     }
+    engine.UpdateMaximumSpeed();
 }
 
 void AddDriving(SceneObject& root, const VehicleSpec& spec) {
@@ -175,13 +175,6 @@ void AddAddons(SceneObject& root, const VehicleSpec& spec) {
     wheel.SetLocalRotation(FromEuler({4, 5, 0}));           // toward the front wheel
 }
 
-void AddDriver(SceneObject& root) {
-    SceneObject& driver = root.FindChild("OtherAddons")->AddChild("AI");
-    driver.Add<ZELK_AI>().SetUpForAuthoring();
-    driver.Add<ZELK_AIDynamicObstacleAvoidance>().dynamicObstacleLayers =
-        1u << content::kVehicleLayer | 1u << content::kPropLayer | 1u << content::kObstacleLayer;
-}
-
 }
 
 ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
@@ -194,6 +187,6 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root, spec);
-    if (spec.ai) AddDriver(root);
+    if (spec.ai) AddDriver(car);
     return car;
 }
