@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "content/shape/MeshBuilder.h"
@@ -15,7 +16,7 @@ namespace {
 
 using namespace content;
 
-constexpr float kHalfTurn = std::numbers::pi_v<float>;
+constexpr float kWellDepth = 0.34f;             // m from the skin to the inner end of a wheel's well
 constexpr float kRoofEdge = 0.04f;              // m that the roof's rounded edge is high
 
 // One body, built from the outside in.
@@ -32,8 +33,8 @@ public:
         for (const Inlay& inlay : spec.inlays) AddInlay(inlay);
         for (const Block& block : spec.blocks) AddBlock(block);
         AddCabin();
-        if (spec.mirrors) AddMirrors();
-        AddSeats();
+        AddMirrors();
+        AddInterior();
         return mesh.Finish();
     }
 
@@ -41,175 +42,175 @@ private:
     // Front, sides and rear, up to the shoulder. Rows that an arch cuts off end on its edge.
     void AddSides() {
         static constexpr float kRows[]{0, 0.06f, 0.14f, 0.3f, 0.52f, 0.7f, 0.74f, 0.86f, 0.93f, 0.97f, 1};
-        const std::vector<float>& columns = skin.Columns();
-        const auto point = [&](int column, int row) {
-            const float around = columns[column], sill = std::min(skin.Lower(around), spec.sill.At(skin.outline.At(around).y));
-            return skin.At(around, std::max(skin.Lower(around), Mix(sill, skin.Shoulder(around), kRows[row])));
+        const auto point = [this](int column, int row) {
+            const float around = columns[column];
+            return skin.At(around, std::max(skin.Lower(around), Mix(skin.Sill(around), skin.Shoulder(around), kRows[row])));
         };
-        const auto part = [&](int column, int row) {
+        const auto part = [this](int column, int row) {
             const bool arch = skin.ArchAt((columns[column] + columns[column + 1]) / 2);
-            return int(!arch && row < (spec.cladding ? 3 : 1) ? kTrim : spec.twoTone ? kSecondPaint : kPaint);
+            return !arch && row < (spec.cladding ? 3 : 1) ? kTrim : spec.twoTone ? kSecondPaint : kPaint;
         };
-        mesh.Grid(int(columns.size()) - 1, int(std::size(kRows)) - 1, [&](int c, int r) { return point(int(columns.size()) - 1 - c, r); },
-                  [&](int c, int r) { return part(int(columns.size()) - 2 - c, r); });
-        mesh.Mirror();
+        MeshBuilder half;
+        half.Grid(int(columns.size()) - 1, int(std::size(kRows)) - 1, point, part);
+        AddBothSides(half);
     }
 
     // Bonnet, boot and the ledge below the windows: from edge to edge, open where the cabin stands.
     void AddDeck() {
         static constexpr float kAcross[]{-1, -0.95f, -0.84f, -0.62f, -0.3f, 0, 0.3f, 0.62f, 0.84f, 0.95f, 1};
-        const std::vector<float>& columns = skin.Columns();
-        const auto point = [&](int across, int column) {
+        const auto point = [this](int across, int column) {
             const Vector3 edge = skin.At(columns[column], skin.Shoulder(columns[column]));
             return Vector3(edge.x * kAcross[across], skin.Deck(kAcross[across], edge.z) - originHeight, edge.z);
         };
         const auto part = [&](int across, int column) {
-            int inside = 0, deep = 0;
-            for (const int i : {0, 1})
-                for (const int j : {0, 1}) {
-                    const Vector3 corner = point(across + i, column + j);
-                    inside += cabinBase.Holds({corner.x, corner.z}, 1.01f);
-                    deep += cabinBase.Holds({corner.x, corner.z}, 0.86f);
-                }
-            return deep == 4 ? -1 : int(inside == 4 ? kTrim : kPaint);
+            const auto inCabin = [&](float scale) {
+                for (const int i : {0, 1})
+                    for (const int j : {0, 1})
+                        if (const Vector3 corner = point(across + i, column + j); !cabinBase.Holds({corner.x, corner.z}, scale)) return false;
+                return true;
+            };
+            return inCabin(0.86f) ? MeshBuilder::kHole : int(inCabin(1.01f) ? kTrim : kPaint);
         };
-        // Columns run backward, so that rows run from the front to the rear: seen from above, that is turned round.
-        const int last = int(columns.size()) - 1;
-        mesh.Grid(10, last, [&](int a, int c) { return point(a, last - c); }, [&](int a, int c) { return part(a, last - c - 1); });
+        mesh.Grid(int(std::size(kAcross)) - 1, int(columns.size()) - 1, point, part);
     }
 
     void AddWheelWells() {
-        constexpr float kDeep = 0.34f;
         MeshBuilder wells;
         for (const BodySurface::Arch& arch : arches) {
-            const std::vector<float>& columns = skin.Columns();
-            std::vector<Vector3> edge;
+            std::vector<Vector3> edge;              // from the rear to the front
             for (const float around : columns)
-                if (const BodySurface::Arch* at = skin.ArchAt(around); at && at->z == arch.z) edge.push_back(skin.At(around, skin.Lower(around)));
-            if (edge.size() < 2) continue;
-            const float inner = edge[edge.size() / 2].x - kDeep;
-            const auto in = [&](Vector3 p) { return Vector3(inner, p.y, p.z); };
-            const auto down = [&](Vector3 p) { return Vector3(p.x, spec.sill.At(p.z) - originHeight, p.z); };
+                if (const BodySurface::Arch* const here = skin.ArchAt(around); here && here->z == arch.z) edge.push_back(skin.At(around, skin.Lower(around)));
+            const float inner = edge[edge.size() / 2].x - kWellDepth;
+            const auto in = [inner](Vector3 p) { return Vector3(inner, p.y, p.z); };
+            const auto down = [this](Vector3 p) { return Vector3(p.x, spec.sill.At(p.z) - originHeight, p.z); };
+
             for (std::size_t i = 0; i + 1 < edge.size(); ++i) {
                 const Vector3 a = edge[i], b = edge[i + 1];
-                wells.Quad(kTrim, a, in(a), in(b), b);
-                wells.Quad(kTrim, down(in(a)), down(in(b)), in(b), in(a));
+                wells.Quad(kTrim, b, in(b), in(a), a);
+                wells.Quad(kTrim, down(in(b)), down(in(a)), in(a), in(b));
             }
-            for (const bool front : {true, false}) {
-                const Vector3 a = front ? edge.front() : edge.back();
-                if (front) wells.Quad(kTrim, a, down(a), down(in(a)), in(a));
-                else wells.Quad(kTrim, a, in(a), down(in(a)), down(a));
-            }
+            const Vector3 rear = edge.front(), front = edge.back();
+            wells.Quad(kTrim, rear, in(rear), down(in(rear)), down(rear));
+            wells.Quad(kTrim, front, down(front), down(in(front)), in(front));
         }
-        wells.Mirror();
-        mesh.Add(wells);
+        AddBothSides(wells);
     }
 
     void AddFloor() {
-        const std::vector<float>& columns = skin.Columns();
-        const auto edge = [&](int column) {
-            const float around = columns[column];
-            Vector3 point = skin.At(around, spec.sill.At(skin.outline.At(around).y));
-            if (skin.ArchAt(around)) point.x -= 0.34f;
-            return point;
+        const auto edge = [this](int side, int column) {
+            Vector3 point = skin.At(columns[column], skin.Sill(columns[column]));
+            if (skin.ArchAt(columns[column])) point.x -= kWellDepth;
+            return side ? point : point * Vector3(-1, 1, 1);
         };
-        const auto left = [](Vector3 p) { return Vector3(-p.x, p.y, p.z); };
-        for (int i = 0; i + 1 < int(columns.size()); ++i) mesh.Quad(kTrim, edge(i), left(edge(i)), left(edge(i + 1)), edge(i + 1));
+        MeshBuilder floor;
+        floor.Grid(1, int(columns.size()) - 1, edge, [](int, int) { return kTrim; });
+        floor.Flip();
+        mesh.Add(floor);
     }
 
     void AddInlay(const Inlay& inlay) {
         const float from = skin.outline.Around(inlay.from), to = skin.outline.Around(inlay.to);
         const float lowEnd = inlay.lowEnd > 0 ? inlay.lowEnd : inlay.low, highEnd = inlay.highEnd > 0 ? inlay.highEnd : inlay.high;
-        int layer = 1;                              // above all that it covers
-        for (const Laid& other : laid)
-            if (other.from < to && from < other.to && other.low < std::max(inlay.high, highEnd) && std::min(inlay.low, lowEnd) < other.high) layer = std::max(layer, other.layer + 1);
-        laid.push_back({from, to, std::min(inlay.low, lowEnd), std::max(inlay.high, highEnd), layer});
-        const float proud = 0.0045f * float(layer);         // m
-
+        const float proud = 0.0045f * float(Layer({from, to, std::min(inlay.low, lowEnd), std::max(inlay.high, highEnd)}));        // m above the skin
         const auto at = [&](float along, float up) {
-            return skin.At(skin.outline.Between(from, to, along), Mix(Mix(inlay.low, lowEnd, along), Mix(inlay.high, highEnd, along), up), proud);
+            const float low = Mix(inlay.low, lowEnd, along), high = Mix(inlay.high, highEnd, along);
+            return skin.At(skin.outline.Between(from, to, along), Mix(low, high, up), proud);
         };
-        const auto part = [&](int, int) { return int(inlay.part); };
+        const auto part = [&](int, int) { return inlay.part; };
 
         MeshBuilder piece;
         if (inlay.round) {
-            constexpr int kSteps = 20;
-            piece.Grid(kSteps, 3, [&](int c, int r) {
-                const float angle = 2 * kHalfTurn * float(c % kSteps) / kSteps, size = 0.5f * (1 - float(r) / 3);
+            constexpr int kSteps = 20, kRings = 3;
+            piece.Grid(kSteps, kRings, [&](int c, int r) {
+                const float angle = 2 * std::numbers::pi_v<float> * float(c % kSteps) / kSteps, size = 0.5f * (1 - float(r) / kRings);
                 return at(0.5f - size * std::cos(angle), 0.5f + size * std::sin(angle));
             }, part);
         } else {
-            const int columns = std::max(1, int(std::ceil(glm::length(skin.outline.At(to) - skin.outline.At(from)) / 0.06f)));
-            const int rows = columns > 1 ? 3 : 8;
-            piece.Grid(columns, rows, [&](int c, int r) { return at(1 - float(c) / float(columns), float(r) / float(rows)); }, part);
+            const int steps = std::max(1, int(std::ceil(glm::length(skin.outline.At(to) - skin.outline.At(from)) / 0.06f))), rows = steps > 1 ? 3 : 8;
+            piece.Grid(steps, rows, [&](int c, int r) { return at(1 - float(c) / float(steps), float(r) / float(rows)); }, part);
         }
-        const bool crossesTheMiddle = inlay.from.at * inlay.to.at < 0 && inlay.from.face == inlay.to.face && inlay.from.face != Place::Side;
-        if (!crossesTheMiddle) piece.Mirror();
-        mesh.Add(piece);
+        const bool crossesTheMiddle = inlay.from.face == inlay.to.face && inlay.from.face != Place::Side && inlay.from.at * inlay.to.at < 0;
+        if (crossesTheMiddle) mesh.Add(piece);
+        else AddBothSides(piece);
+    }
+
+    // How many inlays lie one upon the other there, with the new one
+    struct Frame {
+        float from, to, low, high;
+        int layer = 1;
+    };
+    int Layer(Frame frame) {
+        for (const Frame& other : laid)
+            if (other.from < frame.to && frame.from < other.to && other.low < frame.high && frame.low < other.high) frame.layer = std::max(frame.layer, other.layer + 1);
+        laid.push_back(frame);
+        return frame.layer;
     }
 
     void AddBlock(const Block& block) {
         MeshBuilder piece;
         piece.Box(block.part, {}, block.size, block.bevel);
         piece.Move(engine::TurnAbout(engine::kRight, block.pitch), block.center - Vector3(0, originHeight, 0));
-        if (block.onBothSides) piece.Mirror();
-        mesh.Add(piece);
+        if (block.onBothSides) AddBothSides(piece);
+        else mesh.Add(piece);
     }
 
-    // The greenhouse stands on a ring and narrows to the roof.
-    Vector3 CabinPoint(float around, float up, float outward = 0) const {
-        const auto& cabin = spec.cabin;
-        const Vector2 base = cabinBase.At(around), roof = cabinRoof.At(around);
-        const Vector2 place = Mix(base, roof, up), middle(0, (cabin.roofFront + cabin.roofRear) / 2);
-        const Vector2 away = place - middle;
-        const float bulge = 0.035f * 4 * up * (1 - up) + outward;
-        const Vector2 point = place + away / std::max(0.01f, glm::length(away)) * bulge;
-        return {point.x, Mix(skin.Deck(base.x / spec.halfWidth, base.y) - 0.015f, cabin.height - kRoofEdge - cabin.crown, up) - originHeight, point.y};
+    // The cabin stands on a ring and narrows to the roof.
+    Vector3 CabinPoint(float around, float up, float outward) const {
+        const Vector2 place = Mix(cabinBase.At(around), cabinRoof.At(around), up), fromMiddle = place - Vector2(0, RoofMiddle());
+        const float bulge = 0.14f * up * (1 - up);
+        const Vector2 point = place + fromMiddle / std::max(0.01f, glm::length(fromMiddle)) * (bulge + outward);
+
+        const Vector2 base = cabinBase.At(around);
+        const float bottom = skin.Deck(base.x / spec.halfWidth, base.y) - 0.015f, top = spec.cabin.height - kRoofEdge - spec.cabin.crown;
+        return {point.x, Mix(bottom, top, up) - originHeight, point.y};
     }
+    float RoofMiddle() const { return (spec.cabin.roofFront + spec.cabin.roofRear) / 2; }
 
     void AddCabin() {
         const auto& cabin = spec.cabin;
         struct Column {
             float around;
-            BodyPart next;                          // between this one and the next
+            BodyPart behind;                        // from here to the next one towards the rear
         };
-        std::vector<Column> columns;
         const auto side = [this](float z) { return cabinBase.Around({Place::Side, z}); };
-        for (const float front : {0.0f, 0.4f, 0.7f, 0.9f}) columns.push_back({front, kGlass});
-        columns.push_back({0.97f, kPaint});
-        columns.push_back({side(cabin.front - 0.11f * (cabin.front - cabin.rear)), kGlass});
+        std::vector<Column> frame{{0, kGlass}, {0.4f, kGlass}, {0.7f, kGlass}, {0.9f, kGlass}, {0.97f, kPaint},
+                                  {side(Mix(cabin.front, cabin.rear, 0.11f)), kGlass}, {side(cabin.lastPillar), kPaint},
+                                  {2.05f, kGlass}, {2.3f, kGlass}, {2.6f, kGlass}, {3, kGlass}};
         for (const float pillar : cabin.pillars) {
-            columns.push_back({side(pillar + 0.035f), kTrim});
-            columns.push_back({side(pillar - 0.035f), kGlass});
+            frame.push_back({side(pillar + 0.035f), kTrim});
+            frame.push_back({side(pillar - 0.035f), kGlass});
         }
-        columns.push_back({side(cabin.lastPillar), kPaint});
-        for (const float rear : {0.95f, 0.7f, 0.4f, 0.0f}) columns.push_back({3 - rear, kGlass});
-        std::ranges::sort(columns, {}, &Column::around);
+        std::ranges::sort(frame, std::greater(), &Column::around);
 
         const float rows[]{0, cabin.glassFrom, 0.35f, 0.65f, 0.93f, 1};
-        const int last = int(columns.size()) - 1;
-        const auto part = [&](int column, int row) {
-            const BodyPart own = columns[column].next;
-            if (own == kPaint) return int(kPaint);
-            return int(row == 0 ? kTrim : row == 4 ? kPaint : own);
+        const int steps = int(frame.size()) - 1, lastRow = int(std::size(rows)) - 2;
+        const auto wall = [&](float outward) {
+            return [&, outward](int column, int row) { return CabinPoint(frame[column].around, rows[row], outward); };
         };
-        MeshBuilder half;
-        half.Grid(last, 5, [&](int c, int r) { return CabinPoint(columns[last - c].around, rows[r]); }, [&](int c, int r) { return part(last - c - 1, r); });
-        // The same from within, but for the glass.
-        half.Grid(last, 5, [&](int c, int r) { return CabinPoint(columns[c].around, rows[r], -0.025f); },
-                  [&](int c, int r) { return part(c, r) == kGlass ? -1 : int(kInterior); });
+        const auto part = [&](int column, int row) {
+            const BodyPart own = frame[column + 1].behind;
+            return own == kPaint || row == lastRow ? kPaint : row == 0 ? kTrim : own;
+        };
 
         static constexpr float kRings[]{1, 0.965f, 0.9f, 0.6f, 0.3f, 0};
-        const auto roof = [&](int column, int ring, float lower) {
-            const Vector3 edge = CabinPoint(columns[column].around, 1);
-            const float middle = (cabin.roofFront + cabin.roofRear) / 2, scale = kRings[ring], rounding = engine::Fraction(0.9f, 1, scale);
-            const float rise = kRoofEdge * std::sqrt(1 - rounding * rounding) + cabin.crown * (1 - scale * scale);
-            return Vector3(edge.x * scale, edge.y + rise - lower, middle + (edge.z - middle) * scale);
+        const auto roof = [&](float lower) {
+            return [&, lower](int column, int ring) {
+                const Vector3 edge = CabinPoint(frame[column].around, 1, 0);
+                const float scale = kRings[ring], rounding = engine::Fraction(0.9f, 1, scale);
+                const float rise = kRoofEdge * std::sqrt(1 - rounding * rounding) + cabin.crown * (1 - scale * scale);
+                return Vector3(edge.x * scale, edge.y + rise - lower, Mix(RoofMiddle(), edge.z, scale));
+            };
         };
-        half.Grid(last, 5, [&](int c, int r) { return roof(last - c, r, 0); }, [&](int, int) { return int(kPaint); });
-        half.Grid(last, 5, [&](int c, int r) { return roof(c, r, 0.03f); }, [&](int, int) { return int(kInterior); });
-        half.Mirror();
-        mesh.Add(half);
+        const int rings = int(std::size(kRings)) - 1;
+
+        MeshBuilder half, lining;
+        half.Grid(steps, lastRow + 1, wall(0), part);
+        half.Grid(steps, rings, roof(0), [](int, int) { return kPaint; });
+        lining.Grid(steps, lastRow + 1, wall(-0.025f), [&](int column, int row) { return part(column, row) == kGlass ? MeshBuilder::kHole : int(kInterior); });
+        lining.Grid(steps, rings, roof(0.03f), [](int, int) { return kInterior; });
+        lining.Flip();
+        half.Add(lining);
+        AddBothSides(half);
     }
 
     void AddMirrors() {
@@ -217,47 +218,43 @@ private:
         const Vector3 center(x, spec.shoulder.At(z) + 0.07f - originHeight, z);
         MeshBuilder mirror;
         mirror.Box(kPaint, center, {0.2f, 0.12f, 0.09f}, 0.028f);
+        mirror.Box(kChrome, center - Vector3(0, 0, 0.042f), {0.15f, 0.075f, 0.01f});
         mirror.Box(kTrim, center - Vector3(0.09f, 0.05f, 0), {0.12f, 0.03f, 0.05f});
-        mirror.Quad(kChrome, center + Vector3(-0.08f, -0.04f, -0.047f), center + Vector3(-0.08f, 0.04f, -0.047f), center + Vector3(0.08f, 0.04f, -0.047f),
-                    center + Vector3(0.08f, -0.04f, -0.047f));
-        mirror.Mirror();
-        mesh.Add(mirror);
+        AddBothSides(mirror);
     }
 
-    // What one sees through the glass.
-    void AddSeats() {
+    // What one sees through the glass
+    void AddInterior() {
         const auto& cabin = spec.cabin;
-        const float waist = spec.shoulder.At((cabin.front + cabin.rear) / 2) - originHeight, floor = waist - 0.55f, width = spec.halfWidth - 0.13f;
-        const Vector3 low(-width, floor, cabin.rear + 0.15f), high(width, waist - 0.01f, cabin.front - 0.05f);
-        MeshBuilder seats;
-        const auto wall = [&](Vector3 a, Vector3 b, Vector3 c, Vector3 d) { seats.Quad(kInterior, a, b, c, d); };
-        wall({low.x, low.y, low.z}, {low.x, low.y, high.z}, {high.x, low.y, high.z}, {high.x, low.y, low.z});             // floor
-        wall({low.x, low.y, high.z}, {low.x, high.y, high.z}, {high.x, high.y, high.z}, {high.x, low.y, high.z});         // to the engine
-        wall({high.x, low.y, low.z}, {high.x, high.y, low.z}, {low.x, high.y, low.z}, {low.x, low.y, low.z});             // to the boot
-        wall({high.x, low.y, high.z}, {high.x, high.y, high.z}, {high.x, high.y, low.z}, {high.x, low.y, low.z});
-        wall({low.x, low.y, low.z}, {low.x, high.y, low.z}, {low.x, high.y, high.z}, {low.x, low.y, high.z});
+        const float waist = spec.shoulder.At((cabin.front + cabin.rear) / 2) - originHeight;
+        MeshBuilder room;
+        room.Box(kInterior, {0, waist - 0.28f, (cabin.front + cabin.rear + 0.1f) / 2}, {2 * spec.halfWidth - 0.26f, 0.54f, cabin.front - cabin.rear - 0.2f});
+        room.Flip();
+        mesh.Add(room);
 
-        seats.Box(kInterior, {0, waist - 0.055f, cabin.front - 0.36f}, {1.7f * cabin.halfWidth, 0.16f, 0.42f}, 0.04f);                    // dashboard
-        for (const float z : spec.cabin.seatRows)
+        mesh.Box(kInterior, {0, waist - 0.055f, cabin.front - 0.36f}, {1.7f * cabin.halfWidth, 0.16f, 0.42f}, 0.04f);              // dashboard
+        for (const float z : cabin.seatRows)
             for (const float x : {-0.36f, 0.36f}) {
-                seats.Box(kInterior, {x, waist - 0.42f, z}, {0.5f, 0.16f, 0.52f}, 0.05f);
-                seats.Box(kInterior, {x, waist - 0.12f, z - 0.28f}, {0.48f, 0.62f, 0.13f}, 0.05f);
-                if (z - 0.35f > cabin.roofRear) seats.Box(kInterior, {x, waist + 0.27f, z - 0.3f}, {0.26f, 0.16f, 0.09f}, 0.035f);
+                mesh.Box(kInterior, {x, waist - 0.42f, z}, {0.5f, 0.16f, 0.52f}, 0.05f);
+                mesh.Box(kInterior, {x, waist - 0.12f, z - 0.28f}, {0.48f, 0.62f, 0.13f}, 0.05f);
+                const bool headroom = z - 0.35f > cabin.roofRear;
+                if (headroom) mesh.Box(kInterior, {x, waist + 0.27f, z - 0.3f}, {0.26f, 0.16f, 0.09f}, 0.035f);
             }
-        mesh.Add(seats);
+    }
+
+    void AddBothSides(MeshBuilder half) {
+        half.Mirror();
+        mesh.Add(half);
     }
 
     const BodySpec& spec;
     const BodySurface skin;
+    const std::vector<float>& columns = skin.Columns();
     const Ring cabinBase{spec.cabin.front, spec.cabin.rear, spec.cabin.halfWidth, spec.cabin.bow, 7};
     const Ring cabinRoof{spec.cabin.roofFront, spec.cabin.roofRear, spec.cabin.roofHalfWidth, spec.cabin.bow, 7};
     const std::vector<BodySurface::Arch> arches;
     const float originHeight;
-    struct Laid {
-        float from, to, low, high;                  // the frame of an inlay
-        int layer;
-    };
-    std::vector<Laid> laid;
+    std::vector<Frame> laid;
     MeshBuilder mesh;
 };
 

@@ -57,7 +57,6 @@ struct BodySpec {
     bool twoTone = false;                       // the second paint below the windows
     std::vector<Inlay> inlays;                  // each on both sides, unless it crosses the middle
     std::vector<Block> blocks;
-    bool mirrors = true;
 };
 
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "engine/math/Keys.h"
@@ -36,8 +37,8 @@ content::BodySurface::BodySurface(const BodySpec& spec, std::vector<Arch> arches
         for (int i = 0; i <= kSteps; ++i) addSide(arch.z + arch.radius * 0.9995f * std::cos(kHalfTurn * float(i) / kSteps));
         for (const int side : {-1, 1}) addSide(arch.z + side * (arch.radius + 0.002f)), addSide(arch.z + side * (arch.radius + 0.07f));
     }
-    std::ranges::sort(columns);
-    columns.erase(std::unique(columns.begin(), columns.end(), [](float a, float b) { return b - a < 1e-5f; }), columns.end());
+    std::ranges::sort(columns, std::greater());
+    columns.erase(std::unique(columns.begin(), columns.end(), [](float a, float b) { return a - b < 1e-5f; }), columns.end());
 }
 
 const content::BodySurface::Arch* content::BodySurface::ArchAt(float around) const {
@@ -62,12 +63,13 @@ float content::BodySurface::Shoulder(float around) const {
     return spec.shoulder.At(spot.place.y - spot.normal.y * Inset(spot, 1));
 }
 
+float content::BodySurface::Sill(float around) const { return spec.sill.At(outline.At(around).y); }
+
 float content::BodySurface::Lower(float around) const {
-    const float z = outline.At(around).y, sill = spec.sill.At(z);
     const Arch* const arch = ArchAt(around);
-    if (!arch) return sill;
-    const float along = z - arch->z;
-    return std::max(sill, arch->hub + std::sqrt(arch->radius * arch->radius - along * along));
+    if (!arch) return Sill(around);
+    const float along = outline.At(around).y - arch->z;
+    return std::max(Sill(around), arch->hub + std::sqrt(arch->radius * arch->radius - along * along));
 }
 
 float content::BodySurface::Deck(float across, float z) const {

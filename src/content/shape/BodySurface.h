@@ -17,11 +17,13 @@ public:
 
     engine::Vector3 At(float around, float height, float outward = 0) const;        // height above the road; the result from the origin
     float Shoulder(float around) const;         // heights above the road
+    float Sill(float around) const;
     float Lower(float around) const;            // the sill, or the edge of an arch
     const Arch* ArchAt(float around) const;     // null: none there
     float Deck(float across, float z) const;    // height of bonnet and boot; across: -1..1 from edge to edge
 
-    const std::vector<float>& Columns() const { return columns; }      // of the right half, dense where the shape bends
+    // Places from the middle of the rear round the right side to the middle of the front, dense where the shape bends
+    const std::vector<float>& Columns() const { return columns; }
 
 private:
     struct Spot {

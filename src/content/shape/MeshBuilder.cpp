@@ -86,6 +86,10 @@ void content::MeshBuilder::Move(engine::Quaternion turn, Vector3 to) {
         for (Vector3& corner : face.corners) corner = turn * corner + to;
 }
 
+void content::MeshBuilder::Flip() {
+    for (Face& face : faces) std::swap(face.corners[1], face.corners[2]);
+}
+
 void content::MeshBuilder::Mirror() {
     const std::size_t count = faces.size();
     for (std::size_t i = 0; i < count; ++i) {

@@ -15,8 +15,10 @@ namespace content {
 // Collects triangles by part, one submesh each. Neighbours whose angle is small become one smooth surface.
 class MeshBuilder {
 public:
+    static constexpr int kHole = -1;                        // the part of what is left out
+
     using Point = std::function<engine::Vector3(int column, int row)>;
-    using PartOf = std::function<int(int column, int row)>;      // of the cell that begins there; -1: a hole
+    using PartOf = std::function<int(int column, int row)>;      // of the cell that begins there
 
     void Triangle(int part, engine::Vector3 a, engine::Vector3 b, engine::Vector3 c);     // front as in engine::Mesh
     void Quad(int part, engine::Vector3 a, engine::Vector3 b, engine::Vector3 c, engine::Vector3 d);
@@ -25,6 +27,7 @@ public:
 
     void Add(const MeshBuilder& other);
     void Move(engine::Quaternion turn, engine::Vector3 to);
+    void Flip();                                            // what was seen from outside is seen from within
     void Mirror();                                          // adds what there is once more, left and right exchanged
 
     std::shared_ptr<engine::Mesh> Finish(float smoothUpTo = 38) const;              // degrees
