@@ -68,7 +68,7 @@ void AddRoad(SceneObject& scene, const content::RoadLine& road, const content::L
     for (std::size_t i = 0; i < std::size(right); ++i) left[std::size(right) - 1 - i] = {-right[i].x, right[i].y};
     for (const std::span<const Vector2> side : {std::span<const Vector2>(left), std::span<const Vector2>(right)})
         AddStrip(scene, road, side, content::Ground::Grass, content::Looks::Land(),
-                 [&](Vector3 place, float) { return land.ColorAt({place.x, place.z}); });
+                 [&](Vector3 place, float) { return land.ColorAt(place); });
 }
 
 }

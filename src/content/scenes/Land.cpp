@@ -143,7 +143,7 @@ float content::Land::Bare(Vector2 place, Patch::Kind kind) const {
     return most;
 }
 
-Color content::Land::ColorAt(Vector2 place) const { return Paint(place, Height(place), 0); }
+Color content::Land::ColorAt(Vector3 place) const { return Paint({place.x, place.z}, place.y, 0); }
 
 Color content::Land::Paint(Vector2 place, float height, float steepness) const {
     constexpr Color kMeadow{0.33f, 0.43f, 0.21f, 1}, kDry{0.46f, 0.47f, 0.26f, 1}, kWood{0.19f, 0.30f, 0.17f, 1};

@@ -38,7 +38,7 @@ public:
     bool InYard(engine::Vector2 place, float margin) const;
     bool IsBare(engine::Vector2 place) const;       // without grass
     engine::Vector2 Size() const { return size; }   // m, of the ground to drive on, about the origin
-    engine::Color ColorAt(engine::Vector2 place) const;
+    engine::Color ColorAt(engine::Vector3 place) const;
 
     void AddGround(engine::SceneObject& scene) const;       // to drive on
     void AddHorizon(engine::SceneObject& scene) const;      // to look at

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "content/Materials.h"
 #include "engine/render/Material.h"
 #include "engine/render/Shader.h"
 #include "engine/render/Surfaces.h"
@@ -13,10 +14,24 @@ using engine::Surfaces;
 
 namespace {
 
-std::shared_ptr<Material> Make(Shader shader, Color color) {
-    auto material = std::make_shared<Material>(std::make_shared<Shader>(std::move(shader)));
+std::shared_ptr<Material> Make(const std::shared_ptr<const Shader>& shader, Color color) {
+    auto material = std::make_shared<Material>(shader);
     material->Set("_BaseColor", color);
     return material;
+}
+
+// Meadows, and all that is loose: one shader, since each takes a while to be made.
+std::shared_ptr<const Shader> Soft() {
+    static const auto shader = std::make_shared<const Shader>(Surfaces::Grass());
+    return shader;
+}
+
+Shader Hard() {
+    Shader hard = Surfaces::Asphalt();
+    hard.name = "Hard ground";
+    hard.properties.emplace_back("_Wet", Color{0});
+    hard.surface += "surface.roughness = mix(surface.roughness, 0.12 + 0.3 * wear, _Wet.x);\n";
+    return hard;
 }
 
 Shader PaintedRoad() {
@@ -46,46 +61,30 @@ Shader PaintedRoad() {
 }
 
 std::shared_ptr<Material> content::Looks::Road() {
-    static const auto material = Make(PaintedRoad(), {0.37f, 0.37f, 0.38f, 1});
+    static const auto material = Make(std::make_shared<const Shader>(PaintedRoad()), {0.37f, 0.37f, 0.38f, 1});
     return material;
 }
 
 std::shared_ptr<Material> content::Looks::Of(Ground ground) {
     static const auto materials = [] {
-        const auto asphalt = std::make_shared<Shader>(Surfaces::Asphalt()), loose = std::make_shared<Shader>(Surfaces::Grass());
-        const auto smooth = std::make_shared<Shader>(Surfaces::Asphalt());
-        smooth->name = "Smooth ground";
-        smooth->surface += "surface.roughness = 0.12 + 0.3 * wear;\n";
-
-        std::vector<std::shared_ptr<Material>> made;
-        const auto add = [&](const std::shared_ptr<Shader>& shader, Color color) {
-            made.push_back(std::make_shared<Material>(shader));
-            made.back()->Set("_BaseColor", color);
-        };
-        add(asphalt, {0.42f, 0.42f, 0.42f, 1});
-        add(loose, {0.58f, 0.55f, 0.50f, 1});           // gravel
-        add(loose, {0.33f, 0.43f, 0.21f, 1});           // grass
-        add(loose, {0.80f, 0.70f, 0.48f, 1});           // sand
-        add(smooth, {0.27f, 0.28f, 0.30f, 1});          // wet
-        add(smooth, {0.80f, 0.88f, 0.93f, 1});          // ice
-        add(asphalt, {0.55f, 0.52f, 0.48f, 1});         // rock
+        const auto hard = std::make_shared<const Shader>(Hard());
+        // By Ground
+        std::vector made{Make(hard, {0.42f, 0.42f, 0.42f, 1}),   Make(Soft(), {0.58f, 0.55f, 0.50f, 1}), Make(Soft(), {0.33f, 0.43f, 0.21f, 1}),
+                         Make(Soft(), {0.80f, 0.70f, 0.48f, 1}), Make(hard, {0.27f, 0.28f, 0.30f, 1}),   Make(hard, {0.80f, 0.88f, 0.93f, 1}),
+                         Make(hard, {0.55f, 0.52f, 0.48f, 1})};
+        for (const Ground wet : {Ground::Wet, Ground::Ice}) made[static_cast<std::size_t>(wet)]->Set("_Wet", 1);
         return made;
     }();
     return materials.at(static_cast<std::size_t>(ground));
 }
 
 std::shared_ptr<Material> content::Looks::Land() {
-    static const auto material = Make(Surfaces::Grass(), Color(1));
+    static const auto material = Make(Soft(), Color(1));
     return material;
 }
 
 std::shared_ptr<Material> content::Looks::Steel() {
-    static const auto material = [] {
-        auto steel = Make(Surfaces::Plain(), {0.66f, 0.68f, 0.70f, 1});
-        steel->Set("_Metal", 0.7f);
-        steel->Set("_Roughness", 0.5f);
-        return steel;
-    }();
+    static const auto material = Plain({0.66f, 0.68f, 0.70f, 1}, 0.5f, 0.7f);
     return material;
 }
 
@@ -96,14 +95,14 @@ std::shared_ptr<Material> content::Looks::Things() {
         things.surface += R"(
     if (vertexColor.a < 0.99) {
         // Tufts of leaves, that melt together far away.
-        float near = clamp(1.4 - length(fwidth(fromEye)) * 4.0, 0.0, 1.0);
-        float tufts = mix(0.5, 0.6 * Noise(position * 3.1) + 0.4 * Noise(position * 9.0), near);
+        float near = clamp(1.4 - length(fwidth(fromEye)) * 4.0, 0.0, 1.0), tufts = 0.5;
+        if (near > 0.0) tufts = mix(0.5, 0.6 * Noise(position * 3.1) + 0.4 * Noise(position * 9.0), near);
         surface.color *= 0.7 + 0.6 * tufts;
         surface.normal = Bumped(surface.normal, tufts * 0.22 * near);
         surface.roughness = 0.95;
     }
 )";
-        return Make(std::move(things), Color(1));
+        return Make(std::make_shared<const Shader>(std::move(things)), Color(1));
     }();
     return material;
 }

@@ -41,7 +41,7 @@ void AddBroadleaf(content::Things& things, const Spot& spot, bool simple) {
     spot.Stand(things);
     things.Round(trunk, simple ? 3 : 6, kBark, kBark);
     if (simple) return things.Round(wholeCrown, 5, top, bottom);
-    for (const Vector3& offset : {Vector3(0, 5.4f, 0), Vector3(1.15f, 4.1f, 0.3f), Vector3(-0.8f, 4.3f, 0.9f), Vector3(-0.2f, 4, -1.1f)}) {
+    for (const Vector3& offset : {Vector3(0, 5.4f, 0), Vector3(1.1f, 4.1f, 0.5f), Vector3(-1, 4.2f, -0.5f)}) {
         spot.Stand(things, offset);
         things.Round(crown, 7, top, bottom, 0.9f);
     }
@@ -114,12 +114,12 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
         for (float x = -half.x - kBeyond; x < half.x + kBeyond; x += kSpacing) {
             const Vector2 place(x + kSpacing * random(), z + kSpacing * random());
             const float chance = random(), size = random(), tone = random(), kind = random();
+            const float density = 0.03f + 0.75f * engine::SmoothStep((engine::Noise(place.x / 85 + 11, place.y / 85 + 5) - 0.5f) / 0.12f);
+            if (chance > density) continue;
             const float toRoad = land.ToRoad(place);
-            const bool outside = std::abs(place.x) > half.x || std::abs(place.y) > half.y;
-            const float woodland = engine::Noise(place.x / 85 + 11, place.y / 85 + 5) + 0.12f * engine::SmoothStep((toRoad - 40) / 80);
-            const float density = 0.03f + 0.75f * engine::SmoothStep((woodland - 0.58f) / 0.12f);
-            if (chance > density || toRoad < 13 || land.InYard(place, 12) || land.IsBare(place)) continue;
+            if (toRoad < 13 || land.InYard(place, 12) || land.IsBare(place)) continue;
 
+            const bool outside = std::abs(place.x) > half.x || std::abs(place.y) > half.y;
             const bool bush = kind < 0.12f || toRoad < 16, fir = !bush && kind < 0.3f + 0.6f * engine::Noise(place.x / 140, place.y / 140 + 30);
             const Spot spot{{place.x, land.Height(place), place.y}, 360 * tone, 0.75f + 0.6f * size, tone};
             const auto add = bush ? AddBush : fir ? AddFir : AddBroadleaf;
