@@ -8,6 +8,7 @@
 #include "effects/ZELK_SeatedDriver.h"
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
+#include "engine/math/Rotation.h"
 #include "engine/math/Smoothing.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
@@ -101,8 +102,7 @@ void ZELK_Camera::SetTarget(ZELK_CarController* player) {
     cameraTarget = {player};
     if (TPSAutoFocus) FrameVehicle(2);
     ResetCamera();
-    if (player) FollowTeleport();
-    TPSLastRotation = GetPlayerRotation();
+    LookWhereVehicleHeads();
 }
 
 void ZELK_Camera::RemoveTarget() {
@@ -150,13 +150,19 @@ void ZELK_Camera::OnLateFrame() {
     const ZELK_CarController* const vehicle = cameraTarget.playerVehicle.get();
     if (!IsCameraActive() || !vehicle || !vehicle->Host().ActiveInTree() || (Time::scale <= 0 && !forcedFrozenThisFrame)) return;
 
+    BeginNewMode();
     FollowTeleport();
     ShowMode();
     previousLookBackNow = lookBackNow;
     MovePivot();
-    if (cameraMode != lastCameraMode) ResetCamera();
-    lastCameraMode = cameraMode;
     ChangeByItself();
+}
+
+void ZELK_Camera::BeginNewMode() {
+    const CameraMode last = std::exchange(lastCameraMode, cameraMode);
+    if (cameraMode == last) return;
+    ResetCamera();
+    if (last != CameraMode::TPS && last != CameraMode::TRUCKTRAILER) LookWhereVehicleHeads();       // as it did long ago, else
 }
 
 void ZELK_Camera::ShowMode() {
@@ -309,6 +315,7 @@ void ZELK_Camera::TakePlace() {
     case CameraMode::TOP:
         HangBelow(nullptr);
         Host().SetPosition(GetPlayerPosition());
+        Host().SetRotation(engine::FromEuler(topCameraAngle));
         pivotBaseLocalPosition = {0, 0, -topCameraDistance};
         if (pivot) pivot->SetLocalPosition(pivotBaseLocalPosition);
         targetFieldOfView = minimumOrtSize;

@@ -44,7 +44,7 @@ public:
     };
 
     CameraTarget cameraTarget;
-    CameraMode cameraMode = CameraMode::TPS;            // another one takes effect at the end of the frame
+    CameraMode cameraMode = CameraMode::TPS;            // another one takes effect late in the frame
     int cameraSwitchCount = 0;                          // the player's place in the cycle of modes
     engine::Ref<engine::Camera> actualCamera;           // found at creation
     engine::Ref<engine::SceneObject> pivot;             // made when missing
@@ -166,6 +166,7 @@ private:
     bool OffersToPlayer(CameraMode mode);
     void TakePlace();                                   // of the present mode
     void HangBelow(engine::SceneObject* parent);
+    void BeginNewMode();
     void ShowMode();
     void MoveFieldOfView();
     void ChangeByItself();
@@ -185,6 +186,7 @@ private:
     void ChaseTruck();
     void ChaseAlong(engine::Vector3 direction, engine::Vector3 point);
     void PlaceBehind(engine::Vector3 position, engine::Quaternion rotation, float extraPitch);
+    void LookWhereVehicleHeads();
     void FollowTeleport();
     bool HandOverToTruckView();
     bool InFreeFall() const;

@@ -36,6 +36,14 @@ Vector3 BentByDrift(ZELK_CarController& vehicle, Vector3 ahead) {
 
 }
 
+void ZELK_Camera::LookWhereVehicleHeads() {
+    const ZELK_CarController* const vehicle = cameraTarget.playerVehicle.get();
+    if (!vehicle) return;
+    seenPosition = vehicle->Host().Position();
+    seenHeading = ToEuler(vehicle->Host().Rotation()).y;
+    TPSLastRotation = engine::Facing(vehicle->Host().Forward());
+}
+
 // A vehicle that is put elsewhere takes the view along, as if nothing had happened.
 void ZELK_Camera::FollowTeleport() {
     constexpr float kJump = 2;                  // m more than it can have driven

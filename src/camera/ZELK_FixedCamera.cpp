@@ -42,6 +42,7 @@ void ZELK_FixedCamera::ChangePosition(ZELK_CarController& vehicle) {
         Host().SetPosition(place + Host().Forward() * kOffWall);
     } else {
         Host().SetPosition(position + engine::kUp * Random::Between(2.5f, 7.5f) + direction * (maxDistance * 0.9f));
+        Host().LookAt(position);
     }
 }
 
