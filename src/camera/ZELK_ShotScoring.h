@@ -15,7 +15,7 @@ class ZELK_ShotScoring {
 public:
     static constexpr int CANDIDATE_AZIMUTHS = 12;               // all around
     static constexpr float CANDIDATE_ELEVATIONS[] = {8, 28};    // degrees above the impact
-    static constexpr float SelfOcclusionPenalty = 10;
+    static constexpr float SelfOcclusionPenalty = 10;           // for each metre of the subject in front of the impact
 
     // Azimuth 0 is forward in the world; positive elevations lie above the anchor.
     static engine::Vector3 CandidatePosition(engine::Vector3 anchor, float azimuthDegrees, float elevationDegrees, float distance);
@@ -28,4 +28,8 @@ public:
     static bool SelectImpactShot(engine::Vector3 anchor, engine::Vector3 normal, engine::Vector3 carCentre, float shotDistance,
                                  engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot, std::span<engine::Hit> buffer,
                                  engine::Vector3& position);
+
+private:
+    static float HiddenBySubject(engine::Vector3 from, engine::Vector3 to, engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot,
+                                 std::span<engine::Hit> buffer);
 };
