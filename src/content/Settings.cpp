@@ -3,6 +3,7 @@
 #include "camera/ZELK_Camera.h"
 #include "content/scenes/Cameras.h"
 #include "engine/core/Assets.h"
+#include "engine/core/Screen.h"
 #include "vehicle/ZELK_Settings.h"
 
 using BehaviorType = ZELK_Settings::BehaviorType;
@@ -102,5 +103,6 @@ void content::AddSettings() {
     engine::Assets::Add<ZELK_Settings>("ZELK_Settings", [](ZELK_Settings& settings) {
         settings.behaviorTypes = {Balanced(), Drift(), Race(), Arcade()};
         settings.ZELKMainCamera = &BuildPlayerCamera();
+        settings.mobileControllerEnabled = engine::Screen::mobile;
     });
 }

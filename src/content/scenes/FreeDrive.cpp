@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "content/Grounds.h"
+#include "content/panels/TouchControls.h"
 #include "content/scenes/Land.h"
 #include "content/scenes/Looks.h"
 #include "content/scenes/ProvingGround.h"
@@ -80,6 +81,7 @@ const content::RoadLine& content::FreeDriveRoad() {
 
 void content::BuildFreeDrive(SceneObject& scene) {
     SceneKit::AddServices(scene);
+    AddTouchControls(scene);
 
     const RoadLine& road = FreeDriveRoad();
     constexpr Vector2 kGround{-170, -250};

@@ -9,6 +9,7 @@
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 #include "engine/render/Sky.h"
+#include "engine/ui/CanvasInput.h"
 #include "vehicle/ZELK_CarController.h"
 #include "vehicle/ZELK_DemoVehicles.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -31,6 +32,7 @@ void AddDaylight(SceneObject& scene) {
 
 void content::SceneKit::AddServices(SceneObject& scene) {
     scene.AddChild("Scene Manager").Add<ZELK_SceneManager>();
+    scene.AddChild("Event System").Add<CanvasInput>();
     AddDaylight(scene);
     AddCameras(scene);
 }

@@ -11,7 +11,7 @@ class ZELK_CarController;
 // What all scenes are made of.
 namespace content::SceneKit {
 
-void AddServices(engine::SceneObject& scene);       // vehicles, player, sun, sky and cameras
+void AddServices(engine::SceneObject& scene);       // vehicles and player, pointers, sun, sky and cameras
 
 // One of the vehicles that the program offers, by its number there.
 ZELK_CarController& AddVehicle(engine::SceneObject& scene, int number, engine::Vector3 ground, engine::Vector3 forward);
