@@ -34,6 +34,12 @@ constexpr float kRecoveryTime = 1.5f;                   // s backwards
 constexpr float kLeastAvoidance = 0.1f;                 // steering of the obstacle avoidance that counts
 constexpr float kAvoidanceGain = 2;
 
+Vector3 NearestOnLine(Vector3 from, Vector3 to, Vector3 point) {
+    const Vector3 way = to - from;
+    const float squared = glm::dot(way, way);
+    return squared > 0 ? from + way * Clamp01(glm::dot(point - from, way) / squared) : from;
+}
+
 }
 
 void ZELK_AI::OnPhysicsStep() {
@@ -167,6 +173,7 @@ void ZELK_AI::UpdateWaypointDestination() {
         if (currentWaypointIndex < 0 || currentWaypointIndex >= std::ssize(waypoints)) currentWaypointIndex = GetClosestWaypoint();
         PassWaypoints(waypoints);
         if (!waypoints[currentWaypointIndex]) currentWaypointIndex = GetClosestWaypoint();
+        FindPlaceOnPath(waypoints);
     }
     const ZELK_Waypoint* const next = waypoints.empty() ? nullptr : waypoints[currentWaypointIndex].get();
     if (!next)
@@ -192,6 +199,27 @@ void ZELK_AI::PassWaypoints(std::span<const Ref<ZELK_Waypoint>> waypoints) {
             return;
         }
         currentWaypointIndex = (currentWaypointIndex + 1) % count;
+    }
+}
+
+// Waypoints count as reached from afar, so the vehicle is mostly still some way before the last ones. Away from the path
+// it goes straight to the next one.
+void ZELK_AI::FindPlaceOnPath(std::span<const Ref<ZELK_Waypoint>> waypoints) {
+    const Vector3 position = CarController()->Host().Position();
+    place = {currentWaypointIndex, position, position};
+    const int count = static_cast<int>(waypoints.size());
+    float nearest = waypointReachThreshold;
+    for (int i = 0, next = currentWaypointIndex; i < count && !(stopAtEnd && next == 0); ++i) {
+        const int last = (next + count - 1) % count;
+        const ZELK_Waypoint *const from = waypoints[last].get(), *const to = waypoints[next].get();
+        if (!from || !to) break;
+        const Vector3 start = from->Host().Position(), point = NearestOnLine(start, to->Host().Position(), position);
+        if (const float distance = glm::distance(point, position); distance < nearest) {
+            nearest = distance;
+            place = {next, point, start};
+        }
+        if (glm::distance(start, position) >= waypointReachThreshold) break;
+        next = last;
     }
 }
 

@@ -30,6 +30,10 @@ public:
 
     enum class BehaviourType { FollowWaypoints, RaceWaypoints, FollowTarget, ChaseTarget };
 
+    struct Grip {
+        float lateral, longitudinal;            // force / load
+    };
+
     // How the radius of a bend is read from three points of the path. Legacy takes a straight for a tight bend; it drives
     // the paths whose points were placed for it.
     enum class CornerSpeedModel { Legacy, Curvature };
@@ -49,7 +53,7 @@ public:
     float roadGrip = 1.1f;                      // friction that it counts on while no wheel reports any
     float agressiveness = 2;                    // 0..3
     float maxThrottle = 1, maxBrake = 1;        // 0..1
-    float kp = 0.2f, ki = 0.01f, kd = 0.02f;    // of the speed controller, per km/h
+    float kp = 1, ki = 0.01f, kd = 0.02f;    // of the speed controller, per km/h
     float brakeFeedForwardFactor = 0.25f;       // brake at twice the target speed
 
     // How it steers
@@ -90,8 +94,9 @@ private:
     struct InputStates {
         bool autoReverse, inverseThrottleBrakeOnReverse, counterSteering, steeringLimiter;
     };
-    struct Grip {
-        float lateral, longitudinal;            // force / load
+    struct PathPlace {
+        int next;                               // waypoint after it
+        engine::Vector3 point, before;          // m; where the vehicle is on the path, and the waypoint before
     };
 
     bool OnWaypoints() const { return behaviour < BehaviourType::FollowTarget; }
@@ -104,6 +109,7 @@ private:
     void UpdateDestination();
     void UpdateWaypointDestination();
     void PassWaypoints(std::span<const engine::Ref<ZELK_Waypoint>> waypoints);
+    void FindPlaceOnPath(std::span<const engine::Ref<ZELK_Waypoint>> waypoints);
     void UpdateFollowTargetDestination();
     void UpdateChaseTargetDestination();
 
@@ -127,7 +133,7 @@ private:
     engine::Vector3 GetPathLookAheadPoint(float distance);
     Grip GetGroundedGrip();
     float GetSolverSpeedAhead(float scanDistance, Grip grip);
-    float GetRadiusAtPoint(float& travelled, engine::Vector3 before, engine::Vector3 at, engine::Vector3 after) const;
+    float GetRadiusAtPoint(engine::Vector3 before, engine::Vector3 at, engine::Vector3 after) const;
 
     // The input module as the AI needs it
     void ApplySolverSteeringLimit(ZELK_Input& driver);
@@ -137,6 +143,7 @@ private:
 
     engine::Ref<engine::NavigationAgent> _agent;
     engine::Ref<ZELK_AIWaypointsContainer> indexedWaypointsContainer;   // that currentWaypointIndex counts in
+    PathPlace place;
     BehaviourType previousBehaviour = BehaviourType::FollowWaypoints;
     engine::Ref<ZELK_AIBrakeZone> currentBrakeZone;
     std::vector<engine::Vector3> cornersBuffer = std::vector<engine::Vector3>(16);

@@ -30,6 +30,10 @@ constexpr float kPrediction = 0.5f;                     // s ahead, from where i
 constexpr float kLeastBrake = 0.3f;                     // a lighter touch is left out ...
 constexpr float kLeastBrakingSpeed = 25;                // km/h, and so is any braking below this speed
 
+// What a driver takes of the grip in bends, and of that for braking: bends often begin before the braking ends.
+constexpr ZELK_AI::Grip kRacing{0.9f, 0.55f}, kCruising{0.4f, 0.35f};
+constexpr float kTimid = 0.6f;                          // of that, without any aggressiveness
+
 constexpr float kStraight = 1000, kTightest = 5;        // m, radii of bends
 
 bool IsOpen(const ZELK_AIBrakeZone* zone) { return zone && zone->ActiveAndEnabled() && zone->trigger && zone->trigger->Enabled(); }
@@ -69,21 +73,20 @@ void ZELK_AI::DriveBackwards() {
 void ZELK_AI::DriveForwards() {
     ZELK_CarController& car = *CarController();
     const float v = std::max(0.0f, car.speed);          // km/h
-    const float hurry = Clamp01(agressiveness / 3);
 
     // Where the car will be in a moment, and the point of its way that it looks at from there
     const Vector3 position = car.Host().Position() + car.Rigid()->Velocity() * kPrediction;
     const Quaternion rotation = car.Host().Rotation() * FromEuler(glm::degrees(car.Rigid()->AngularVelocity() * kPrediction));
-    const Vector3 aim = GetSteeringLookAheadPoint(std::max(minLookAhead, lookAheadPerKph * v)) - position;
-    const Vector3 local = glm::inverse(rotation) * aim;
-    inputs->steerInput = Clamp(std::atan2(local.x, local.z) * steerSensitivity, -1, 1);
+    const Vector3 aim = glm::inverse(rotation) * (GetSteeringLookAheadPoint(std::max(minLookAhead, lookAheadPerKph * v)) - position);
+    const float heading = std::atan2(aim.x, aim.z);     // to it, seen from above: waypoints float over the road
+    inputs->steerInput = Clamp(heading * steerSensitivity, -1, 1);
 
     const float targetSpeed = GetTargetSpeed(v);
-    const float command = ControlSpeed(targetSpeed, v) / Mix(30, 10, hurry);
+    const float command = ControlSpeed(targetSpeed, v);
 
     // It brakes when it is too fast, or when its nose will not point where it wants to go; never while the front slides.
     const float tooFast = v > targetSpeed ? Clamp01((v - targetSpeed) / targetSpeed) : 0;
-    const float astray = Clamp01(AngleBetween(aim, rotation * kForward) / Mix(20, 75, hurry));
+    const float astray = Clamp01(glm::degrees(std::abs(heading)) / Mix(20, 75, agressiveness / 3));
     const float slide = LargestSlip(car.SteeredAxles(), [](const ZELK_WheelCollider& wheel) { return Grips(wheel) ? wheel.LateralPeakUnits() : 0; });
     float brake = std::max({Clamp01(-command) * maxBrake, tooFast * brakeFeedForwardFactor, astray * maxBrake}) * AiSlideBrakeScale(slide);
     if (brake < kLeastBrake || v < kLeastBrakingSpeed) brake = 0;
@@ -102,18 +105,23 @@ void ZELK_AI::DriveForwards() {
 
 // km/h
 float ZELK_AI::GetTargetSpeed(float v) {
-    const Grip grip = GetGroundedGrip();
+    const Grip ground = GetGroundedGrip(), share = behaviour == BehaviourType::FollowWaypoints ? kCruising : kRacing;
+    const float courage = Mix(kTimid, 1, agressiveness / 2);
+    const Grip grip{ground.lateral * share.lateral * courage, ground.longitudinal * share.longitudinal * courage};
     const float scanDistance = AiStoppingLookAhead(v / kKphPerMps, grip.longitudinal, raceLookAhead);
     const float speed = GetSolverSpeedAhead(scanDistance, grip) * kKphPerMps;
     return currentBrakeZone ? std::min(speed, currentBrakeZone->targetSpeed) : speed;
 }
 
+// -1: full brake .. 1: full throttle, and beyond
 float ZELK_AI::ControlSpeed(float targetSpeed, float v) {
+    const float fullPedal = Mix(30, 10, agressiveness / 3);
     const float error = targetSpeed - v;
     const float change = (error - lastSpeedError) / Time::Delta();
-    pidIntegral += error * Time::Delta();
     lastSpeedError = error;
-    return kp * error + ki * pidIntegral + kd * change;
+    // Counted only near the target speed: a long run-up would add up to a pedal that no bend could lift.
+    if (std::abs(kp * error) < fullPedal) pidIntegral += error * Time::Delta();
+    return (kp * error + ki * pidIntegral + kd * change) / fullPedal;
 }
 
 // Grip
@@ -147,25 +155,21 @@ Vector3 ZELK_AI::GetSteeringLookAheadPoint(float distance) {
 }
 
 Vector3 ZELK_AI::GetWaypointLookAheadPoint(float distance) {
-    RefreshWaypointContainer();
-    const SceneObject& vehicle = CarController()->Host();
     const std::span waypoints = Waypoints();
     const int count = static_cast<int>(waypoints.size());
-    if (count == 0) return vehicle.Position() + vehicle.Forward() * distance;
-
-    Vector3 from = vehicle.Position();
+    Vector3 from = place.point;
     int idle = 0;                                       // waypoints in a row that led nowhere
-    for (int k = std::clamp(currentWaypointIndex, 0, count - 1); distance > 0; k = (k + 1) % count) {
+    for (int k = place.next; idle < count; k = (k + 1) % count) {
         ++idle;
         if (const ZELK_Waypoint* const waypoint = waypoints[k].get()) {
             const Vector3 way = waypoint->Host().Position() - from;
             const float length = glm::length(way);
-            if (length > 0 && distance <= length) return from + way * (distance / length);
+            if (distance <= length) return length > 0 ? from + way * (distance / length) : from;
             if (length > 0) idle = 0;
             from += way;
             distance -= length;
         }
-        if ((stopAtEnd && k >= count - 1) || idle >= count) break;
+        if (stopAtEnd && k == count - 1) break;
     }
     return from;
 }
@@ -188,43 +192,50 @@ Vector3 ZELK_AI::GetPathLookAheadPoint(float distance) {
 // m/s: the most at which all bends and speed marks within the distance can still be met.
 float ZELK_AI::GetSolverSpeedAhead(float scanDistance, Grip grip) {
     float speed = AiCornerSpeed(grip.lateral, kStraight, AiCornerGripMargin);
-    float travelled = 0;
-    Vector3 before = CarController()->Host().Position();
-    const auto meet = [&](float speedThere, float distance) { speed = std::min(speed, AiApproachSpeed(speedThere, distance, grip.longitudinal, AiBrakeGripMargin)); };
-    const auto meetBend = [&](Vector3 at, Vector3 after) {      // false: too far away to matter
-        const float radius = GetRadiusAtPoint(travelled, before, at, after);
-        if (travelled > scanDistance) return false;
-        meet(AiCornerSpeed(grip.lateral, radius, AiCornerGripMargin), travelled);
-        before = at;
-        return true;
+    const auto meet = [&](float speedThere, float distance) {
+        speed = std::min(speed, AiApproachSpeed(speedThere, distance, grip.longitudinal, AiBrakeGripMargin));
+    };
+    const auto cornerSpeed = [&](Vector3 before, Vector3 at, Vector3 after) {
+        return AiCornerSpeed(grip.lateral, GetRadiusAtPoint(before, at, after), AiCornerGripMargin);
     };
 
-    const std::span waypoints = OnWaypoints() ? Waypoints() : std::span<const Ref<ZELK_Waypoint>>();
-    if (waypoints.empty()) {
-        for (int i = 1; i + 1 < cornersCount; ++i)
-            if (!meetBend(cornersBuffer[i], cornersBuffer[i + 1])) break;
+    if (!OnWaypoints() || Waypoints().empty()) {
+        float travelled = 0;
+        Vector3 before = CarController()->Host().Position();
+        for (int i = 1; i + 1 < cornersCount; ++i) {
+            const Vector3 at = cornersBuffer[i];
+            travelled += glm::distance(before, at);
+            if (travelled > scanDistance) break;
+            meet(cornerSpeed(before, at, cornersBuffer[i + 1]), travelled);
+            before = at;
+        }
         return speed;
     }
 
+    // What a waypoint asks for holds from where it counts as reached.
+    const std::span waypoints = Waypoints();
     const int count = static_cast<int>(waypoints.size());
-    for (int i = 0; i < count && !(stopAtEnd && currentWaypointIndex + i >= count); ++i) {
-        const int k = (currentWaypointIndex + i) % count;
-        const ZELK_Waypoint* const waypoint = waypoints[k].get();
-        if (waypoint && waypoint->targetSpeed > 0 && Finite(waypoint->targetSpeed)) {
-            const float distance = travelled + glm::distance(before, waypoint->Host().Position());
-            if (distance <= scanDistance) meet(waypoint->targetSpeed / kKphPerMps, std::max(0.0f, distance - waypointReachThreshold));
+    float distance = -waypointReachThreshold;
+    Vector3 from = place.point, before = place.before;
+    for (int i = 0, k = place.next; i < count; ++i, k = (k + 1) % count) {
+        const bool last = stopAtEnd && k == count - 1;
+        const ZELK_Waypoint *const waypoint = waypoints[k].get(), *const next = waypoints[(k + 1) % count].get();
+        if (waypoint) {
+            const Vector3 at = waypoint->Host().Position();
+            distance += glm::distance(from, at);
+            if (distance > scanDistance) break;
+            if (waypoint->targetSpeed > 0 && Finite(waypoint->targetSpeed)) meet(waypoint->targetSpeed / kKphPerMps, distance);
+            if (next && !last) meet(cornerSpeed(before, at, next->Host().Position()), distance);
+            from = before = at;
         }
-        if (stopAtEnd && k == count - 1) break;
-        const ZELK_Waypoint* const next = waypoints[(k + 1) % count].get();
-        if (waypoint && next && !meetBend(waypoint->Host().Position(), next->Host().Position())) break;
+        if (last) break;
     }
     return speed;
 }
 
 // m, of the bend at the middle one of three points
-float ZELK_AI::GetRadiusAtPoint(float& travelled, Vector3 before, Vector3 at, Vector3 after) const {
+float ZELK_AI::GetRadiusAtPoint(Vector3 before, Vector3 at, Vector3 after) const {
     const float a = glm::distance(before, at), b = glm::distance(at, after), c = glm::distance(before, after);
-    travelled += a;
     constexpr float kTooShort = 0.1f;                   // m, says nothing about a bend
     if (a <= kTooShort || b <= kTooShort || c <= kTooShort) return kStraight;
 
