@@ -24,15 +24,9 @@ using engine::Vector3;
 
 namespace {
 
-// The first one of the scene that is active; kept for as long as it is.
 template <class Part> Part* KeepActive(engine::Ref<Part>& kept) {
-    if (!kept || !kept->ActiveAndEnabled()) {
-        kept = nullptr;
-        engine::World::Each<Part>([&](Part& part) {
-            if (!kept && part.ActiveAndEnabled()) kept = &part;
-        });
-    }
-    return kept.get();
+    if (!kept || !kept->ActiveAndEnabled()) kept = engine::World::Find<Part>();
+    return kept && kept->ActiveAndEnabled() ? kept.get() : nullptr;
 }
 
 template <class Part> Part* KeepFrom(const engine::Ref<ZELK_CarController>& vehicle, engine::Ref<Part>& kept) {
@@ -88,6 +82,7 @@ void ZELK_Camera::OnEnable() {
 }
 
 void ZELK_Camera::OnDisable() {
+    lookBackNow = false;                        // nobody would tell when the player lets go
     ShowDriver();
     ResetHoodMotion();
     Camera::beforePicture.Remove(*this, &ZELK_Camera::OnBeforePicture);
@@ -137,9 +132,9 @@ void ZELK_Camera::OnFrame() {
 }
 
 void ZELK_Camera::MoveFieldOfView() {
-    constexpr float kRate = 5, kKick = 10;      // 1/s, degrees
+    constexpr float kRate = 5, kKick = 600;     // 1/s, degrees/s
     const float kick = enableCollisionEffects ? collisionFOVKick * kKick * collisionFOVKickStrength : 0;
-    const float next = engine::Mix(actualCamera->fieldOfView, targetFieldOfView, kRate * Time::Delta()) - kick;
+    const float next = engine::Mix(actualCamera->fieldOfView, targetFieldOfView, kRate * Time::Delta()) - kick * Time::Delta();
     actualCamera->fieldOfView = engine::Clamp(next, 5, 179);
 }
 
@@ -162,7 +157,7 @@ void ZELK_Camera::BeginNewMode() {
     const CameraMode last = std::exchange(lastCameraMode, cameraMode);
     if (cameraMode == last) return;
     ResetCamera();
-    if (last != CameraMode::TPS && last != CameraMode::TRUCKTRAILER) LookWhereVehicleHeads();       // as it did long ago, else
+    if (last != CameraMode::TPS && last != CameraMode::TRUCKTRAILER) LookWhereVehicleHeads();       // not where it last did behind it
 }
 
 void ZELK_Camera::ShowMode() {

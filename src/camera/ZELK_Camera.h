@@ -212,7 +212,7 @@ private:
     // ZELK_Camera_Effects.cpp
     void MovePivot();
     void ReturnPivot(float dt);
-    bool FindOcclusion(engine::Vector3& place) const;   // where the view of the vehicle is free again
+    bool FindOcclusion(const engine::SceneObject& eye, engine::Vector3& place) const;      // where it would see the vehicle again
     void MuffleSound();
     void OnBeforePicture(engine::Camera& camera);
     void OnAfterPicture(engine::Camera& camera);

@@ -46,12 +46,12 @@ void ZELK_Camera::LookWhereVehicleHeads() {
 
 // A vehicle that is put elsewhere takes the view along, as if nothing had happened.
 void ZELK_Camera::FollowTeleport() {
-    constexpr float kJump = 2;                  // m more than it can have driven
+    constexpr float kJump = 2, kReach = 2 / 3.6f;       // m, and twice the way of a frame
     const ZELK_CarController& vehicle = *cameraTarget.playerVehicle;
     const Vector3 position = vehicle.Host().Position();
     const float heading = ToEuler(vehicle.Host().Rotation()).y;
 
-    if (glm::distance(position, seenPosition) > kJump + vehicle.absoluteSpeed() * Time::Delta()) {
+    if (glm::distance(position, seenPosition) > kJump + kReach * vehicle.absoluteSpeed() * Time::Delta()) {
         TPSLastRotation = engine::TurnAbout(engine::kUp, heading - seenHeading) * TPSLastRotation;
         if (cameraMode == CameraMode::TOP) Host().SetPosition(Host().Position() + position - seenPosition);
     }
@@ -155,7 +155,7 @@ float ZELK_Camera::SidewaysSpeed() const {
 void ZELK_Camera::PlaceBehind(Vector3 position, Quaternion rotation, float extraPitch) {
     Host().SetRotation(rotation);
     Host().SetPosition(position + engine::kUp * TPSHeight - GetPlayerRotation() * acceleration_Smoothed * 2.0f);
-    if (Vector3 place; FindOcclusion(place)) Host().SetPosition(place);
+    if (Vector3 place; FindOcclusion(Host(), place)) Host().SetPosition(place);
     TPSLastRotation = rotation;
 
     const float speed = engine::Clamp01(cameraTarget.playerVehicle->absoluteSpeed() / kFullSpeed);

@@ -102,11 +102,16 @@ void ZELK_Camera::MovePivot() {
     if (collisionRumble > 0) {
         const float rumble = collisionRumble * collisionRumbleIntensity;
         const float a = 35 * static_cast<float>(Time::Now()), b = 15 * static_cast<float>(Time::Now());
-        offset += rumble * (0.015f * Vector3(Rumble(a, 0), Rumble(0, a), Rumble(a, a)) + 0.03f * Vector3(Rumble(b + 5, 0), Rumble(0, b + 15), Rumble(b + 25, b + 25)));
+        offset += rumble * 0.015f * Vector3(Rumble(a, 0), Rumble(0, a), Rumble(a, a));
+        offset += rumble * 0.03f * Vector3(Rumble(b + 5, 0), Rumble(0, b + 15), Rumble(b + 25, b + 25));
         angles += rumble * 1.5f * Vector3(Rumble(a + 50, 0), Rumble(0, a + 60), Rumble(a + 70, a + 80));
     }
     pivot->SetLocalPosition(pivotBaseLocalPosition + offset * mode.translation);
     pivot->SetLocalRotation(engine::FromEuler(angles * mode.rotation));
+
+    const bool chases = cameraMode == CameraMode::TPS || cameraMode == CameraMode::TRUCKTRAILER;
+    const bool shaken = glm::length(offset) > 0.01f;
+    if (Vector3 place; chases && shaken && FindOcclusion(*pivot, place)) pivot->SetPosition(place);     // not into a wall
 }
 
 void ZELK_Camera::ReturnPivot(float dt) {
@@ -116,12 +121,12 @@ void ZELK_Camera::ReturnPivot(float dt) {
     pivot->SetLocalRotation(engine::Mix(pivot->LocalRotation(), engine::FromEuler(collisionRot.value), 10 * dt));
 }
 
-// What stands between vehicle and rig
+// What hides the vehicle
 
-bool ZELK_Camera::FindOcclusion(Vector3& place) const {
+bool ZELK_Camera::FindOcclusion(const engine::SceneObject& eye, Vector3& place) const {
     constexpr float kRadius = 0.2f;             // m; the near plane of the picture fits in
 
-    const Vector3 from = GetPlayerPosition(), way = Host().Position() - from;
+    const Vector3 from = GetPlayerPosition(), way = eye.Position() - from;
     const float length = glm::length(way);
     if (!useOcclusion || length < 0.01f) return false;
 
@@ -131,7 +136,8 @@ bool ZELK_Camera::FindOcclusion(Vector3& place) const {
         if (const int layer = engine::Layers::Find(*name); layer >= 0) layers &= ~(engine::LayerMask{1} << layer);
 
     std::array<engine::Hit, 16> hits;
-    const int count = engine::Physics::SphereCastAll({.origin = from, .direction = way / length, .radius = kRadius, .length = length, .layers = layers}, hits);
+    const engine::SphereCast sweep{.origin = from, .direction = way / length, .radius = kRadius, .length = length, .layers = layers};
+    const int count = engine::Physics::SphereCastAll(sweep, hits);
     for (int i = 0; i < count; ++i) {
         if (hits[i].distance <= 0 || hits[i].collider->Host().Inside(cameraTarget.playerVehicle->Host())) continue;
         place = hits[i].point + hits[i].normal * kRadius;

@@ -62,7 +62,9 @@ bool ZELK_Camera::PointerOverControl(Vector2 pixel) {
     const engine::CanvasInput* const canvases = engine::CanvasInput::Current();
     if (!canvases) return false;
     canvases->HitsAt(pixel, hits);
-    return std::ranges::any_of(hits, [](const engine::SceneObject* hit) { return hit->FindAbove<engine::Control>() || hit->FindAbove<engine::ScrollArea>(); });
+    for (const engine::SceneObject* hit : hits)
+        if (hit->FindAbove<engine::Control>() || hit->FindAbove<engine::ScrollArea>()) return true;
+    return false;
 }
 
 // Two seconds after the last input the view returns behind a vehicle that drives.
@@ -71,7 +73,8 @@ void ZELK_Camera::KeepLookAround() {
 
     if (changed(orbitX, oldOrbitX)) {
         // The angle is a heading in the world, except where TPS1 adds it to that of the vehicle.
-        const bool worldHeading = cameraMode == CameraMode::TRUCKTRAILER || (cameraMode == CameraMode::TPS && !(tPSMode == TPSMode::TPS1 && TPSLockY));
+        const bool addsToVehicle = tPSMode == TPSMode::TPS1 && TPSLockY;
+        const bool worldHeading = cameraMode == CameraMode::TRUCKTRAILER || (cameraMode == CameraMode::TPS && !addsToVehicle);
         if (worldHeading && oldOrbitX == 0 && orbitX != 0) orbitX = orbitX_Smoothed = engine::ToEuler(Host().Rotation()).y;
         oldOrbitX = orbitX;
         orbitResetTimer = kReturnTime;

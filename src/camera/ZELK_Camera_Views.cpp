@@ -36,7 +36,7 @@ void ZELK_Camera::LookAlongWheels() {
     if (!wheel) return ResetCamera();
     Host().SetPosition(wheel->Host().Position());
     Host().SetRotation(wheel->Host().Rotation());
-    if (Vector3 place; FindOcclusion(place)) ChangeCamera(CameraMode::TPS);
+    if (Vector3 place; FindOcclusion(Host(), place)) ChangeCamera(CameraMode::TPS);
 }
 
 // The rig hangs below the roadside or cinematic camera, which must not hang on anything itself.
@@ -44,7 +44,7 @@ void ZELK_Camera::LookFromRoadside() {
     ZELK_FixedCamera* const roadside = FixedCamera();
     if (!roadside) return ResetCamera();
     roadside->Host().SetParent(nullptr);
-    if (Vector3 place; FindOcclusion(place)) roadside->Host().SetPosition(place);
+    if (Vector3 place; FindOcclusion(Host(), place)) roadside->Host().SetPosition(place);
 }
 
 void ZELK_Camera::LookCinematic() {
@@ -52,7 +52,7 @@ void ZELK_Camera::LookCinematic() {
     if (!cinematic) return ResetCamera();
     cinematic->Host().SetParent(nullptr);
     targetFieldOfView = cinematic->targetFOV;
-    if (Vector3 place; FindOcclusion(place)) ChangeCamera(CameraMode::TPS);
+    if (Vector3 place; FindOcclusion(Host(), place)) ChangeCamera(CameraMode::TPS);
 }
 
 // The rig is where the view is aimed at; the pivot keeps the distance.

@@ -6,10 +6,8 @@
 #include "camera/ZELK_HoodCamera.h"
 #include "camera/ZELK_WheelCamera.h"
 #include "engine/audio/LowPassFilter.h"
-#include "engine/physics/Collision.h"
 #include "input/ZELK_InputManager.h"
 #include "tests/camera/CameraWorld.h"
-#include "vehicle/ZELK_Events.h"
 
 using namespace engine;
 
@@ -19,11 +17,6 @@ struct ViewChoice : CameraWorld {};
 struct ChaseView : CameraWorld {};
 struct OtherViews : CameraWorld {};
 struct Shakes : CameraWorld {
-    void Hit(float impulse) {
-        const Collision blow{.impulse = {0, 0, -impulse}, .other = car.Host()};
-        ZELK_Events::Event_OnZELKCollision(car, blow);
-        world.Run(1);
-    }
     float Shift() const { return glm::length(rig.pivot->LocalPosition()); }
 };
 
@@ -139,8 +132,12 @@ TEST_F(ChaseView, StaysOnThisSideOfWalls) {
     for (const float heading : {0.0f, 20.0f, -45.0f}) {
         rig.SeedTPSOrbit(10, heading);
         world.Run(20);
-        const Vector3 eye = Eye().Position();
-        EXPECT_GT(eye.z, 0.9f + rig.actualCamera->nearPlane) << heading;
+        EXPECT_GT(Eye().Position().z, 0.9f + rig.actualCamera->nearPlane) << heading;
+        Hit(20000);                                     // would push it through
+        for (int frame = 0; frame < 30; ++frame) {
+            world.Run(1);
+            EXPECT_GT(Eye().Position().z, 0.9f + rig.actualCamera->nearPlane) << heading;
+        }
     }
     rig.SeedTPSOrbit(-15, 180);                         // from below the road
     world.Run(20);
@@ -234,6 +231,15 @@ TEST_F(Shakes, FollowTheStrengthOfTheBlow) {
     EXPECT_LT(Shift(), 0.001f);
     Hit(20000);
     EXPECT_GT(Shift(), 3 * weak);
+}
+
+TEST_F(Shakes, OfTheFieldOfViewStopWithTime) {
+    rig.TriggerCollisionShake(1);
+    Time::scale = 0;
+    world.Run(1);
+    const float before = rig.actualCamera->fieldOfView;
+    world.Run(50);
+    EXPECT_EQ(rig.actualCamera->fieldOfView, before);
 }
 
 TEST_F(Shakes, LeaveThePivotWhereTheViewWantsIt) {

@@ -7,9 +7,11 @@
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/Collision.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
 #include "tests/support/TestWorld.h"
+#include "vehicle/ZELK_Events.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using CameraMode = ZELK_Camera::CameraMode;
@@ -26,6 +28,11 @@ struct CameraWorld : testing::Test {
 
     engine::SceneObject& Eye() const { return rig.actualCamera->Host(); }
     engine::Vector3 CarInPicture() const { return glm::inverse(Eye().Rotation()) * (car.Host().Position() - Eye().Position()); }   // m
+    void Hit(float impulse) {                           // N s, from ahead
+        const engine::Collision blow{.impulse = {0, 0, -impulse}, .other = car.Host()};
+        ZELK_Events::Event_OnZELKCollision(car, blow);
+        world.Run(1);
+    }
 
 private:
     static ZELK_Camera& AddCameras() {
