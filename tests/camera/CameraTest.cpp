@@ -6,8 +6,12 @@
 #include "camera/ZELK_HoodCamera.h"
 #include "camera/ZELK_WheelCamera.h"
 #include "engine/audio/LowPassFilter.h"
+#include "engine/physics/BoxCollider.h"
 #include "input/ZELK_InputManager.h"
 #include "tests/camera/CameraWorld.h"
+#include "vehicle/ZELK_OtherAddons.h"
+#include "vehicle/ZELK_TrailerAttacher.h"
+#include "vehicle/ZELK_TrailerController.h"
 
 using namespace engine;
 
@@ -32,7 +36,7 @@ TEST_F(ViewChoice, GoesRoundWhatVehicleAndSceneOffer) {
         } while (seen.back() != CameraMode::TPS && seen.size() < 9);
         return seen;
     };
-    using enum CameraMode;
+    using enum ZELK_Camera::CameraMode;
     EXPECT_EQ(views(), (std::vector{FPS, WHEEL, FIXED, CINEMATIC, TPS}));
 
     rig.useTopCameraMode = true;
@@ -163,6 +167,29 @@ TEST_F(ChaseView, ReturnsFromLookingAroundOnceTheCarDrives) {
     driver.wishes->throttleInput = 1;
     world.RunSeconds(8);
     EXPECT_GT(Eye().Forward().z, 0.9f);
+}
+
+TEST_F(ChaseView, ShowsTheTrailerToo) {
+    SceneObject& hitch = car.OtherAddonsManager()->Host().AddChild("Hitch");
+    auto& trailer = World::Create("Trailer").Add<ZELK_TrailerController>();
+    trailer.SetEnabled(false);                          // it only has to be there
+    trailer.attached = true;
+    trailer.Host().SetPosition(car.Host().Position() - Vector3(0, 0, 6));
+    SceneObject& box = MakeCube(trailer.Host().AddChild("Box"));
+    box.SetLocalScale({2, 2, 5});
+    box.layer = car.Host().layer;                       // vehicles do not hide each other
+    hitch.Add<ZELK_TrailerAttacher>().attachedTrailer = &trailer;
+
+    world.RunSeconds(4);
+    EXPECT_EQ(rig.cameraMode, CameraMode::TRUCKTRAILER);
+    const Vector3 rear = rig.actualCamera->ToScreen(trailer.Host().Position() + Vector3(1, -1, -2.5f));
+    EXPECT_GT(rear.y, 0);
+    EXPECT_LT(rear.x, 1500);
+
+    World::DestroyNow(&trailer.Host());
+    world.RunSeconds(3);
+    EXPECT_EQ(rig.cameraMode, CameraMode::TPS);
+    EXPECT_NEAR(CarInPicture().z, 6.5f, 0.5f);
 }
 
 TEST_F(ChaseView, StandsStillWithTimeUnlessAskedToMove) {

@@ -70,6 +70,8 @@ void AddCinematicCamera(SceneObject& scene) {
 ZELK_Camera& content::BuildPlayerCamera() {
     SceneObject& host = World::CreateTemplate("Player Camera");
     auto& rig = host.Add<ZELK_Camera>();
+    rig.zoomScrollMultiplier = 25;                      // half a metre per notch
+    rig.hoodMotion.enabled = true;
     auto& camera = host.AddChild("Pivot").AddChild("Camera").Add<Camera>();
     camera.isMain = true;
     camera.nearPlane = 0.12f;                           // fits into the free space that the rig keeps around itself
