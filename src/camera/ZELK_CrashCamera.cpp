@@ -49,10 +49,19 @@ void ZELK_CrashCamera::OnLateFrame() {
     }
 }
 
+void ZELK_CrashCamera::OnPhysicsStep() {
+    ZELK_CarController* const player = ZELKSceneManager().activePlayerVehicle.get();
+    if (player && player->Rigid()) velocityBeforeStep = player->Rigid()->Velocity();
+}
+
 void ZELK_CrashCamera::ZELK_Events_OnZELKCollision(ZELK_CarController& zelk, const engine::Collision& collision) {
-    if (!autoTrigger || collision.contacts.empty()) return;
+    if (!autoTrigger || collision.contacts.empty() || ZELKSceneManager().activePlayerVehicle != &zelk || !zelk.Rigid()) return;
+
+    // Wheels that feel a wall ahead of the body take their part of the blow, which then is missing in the collision.
+    const engine::RigidBody& body = *zelk.Rigid();
+    const float change = glm::distance(body.Velocity(), velocityBeforeStep) * body.mass;
     const engine::Contact& contact = collision.contacts.front();
-    EvaluateImpact(&zelk, glm::length(collision.impulse), contact.point, contact.normal);
+    EvaluateImpact(&zelk, std::max(glm::length(collision.impulse), change), contact.point, contact.normal);
 }
 
 bool ZELK_CrashCamera::EvaluateImpact(ZELK_CarController* zelk, float impulseMagnitude, Vector3 worldPoint, Vector3 worldNormal) {

@@ -14,31 +14,25 @@ Vector3 ZELK_ShotScoring::CandidatePosition(Vector3 anchor, float azimuthDegrees
     return anchor + engine::FromEuler({-elevationDegrees, azimuthDegrees, 0}) * engine::kForward * distance;
 }
 
-// How much of the line lies behind the first surface of the subject, m. Less than 0: something else blocks it.
-float ZELK_ShotScoring::HiddenBySubject(Vector3 from, Vector3 to, engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot,
-                                        std::span<Hit> buffer) {
-    constexpr float kBlocked = -1;
-    const float length = glm::distance(from, to);
-    if (length <= std::numeric_limits<float>::min()) return 0;
-
-    const std::size_t count = engine::Physics::RayCastAll({from, (to - from) / length}, length, occlusionMask, buffer);
-    if (count >= buffer.size()) return kBlocked;                // there may be more than it could hold
-    for (const Hit& hit : buffer.first(count))
-        if (!subjectRoot || !hit.collider->Host().Inside(*subjectRoot)) return kBlocked;
-    return count > 0 ? length - buffer.front().distance : 0;
-}
-
 bool ZELK_ShotScoring::IsSightlineBlocked(Vector3 from, Vector3 to, engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot,
                                           std::span<Hit> buffer, bool& subjectCrossesLine) {
-    const float hidden = HiddenBySubject(from, to, occlusionMask, subjectRoot, buffer);
-    subjectCrossesLine = hidden > 0;
-    return hidden < 0;
+    subjectCrossesLine = false;
+    const float length = glm::distance(from, to);
+    if (length <= std::numeric_limits<float>::min()) return false;
+
+    const std::size_t count = engine::Physics::RayCastAll({from, (to - from) / length}, length, occlusionMask, buffer);
+    if (count >= buffer.size()) return true;                    // there may be more than it could hold
+    for (const Hit& hit : buffer.first(count)) {
+        if (!subjectRoot || !hit.collider->Host().Inside(*subjectRoot)) return true;
+        subjectCrossesLine = true;
+    }
+    return false;
 }
 
 bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 carCentre, float shotDistance, engine::LayerMask occlusionMask,
                                         const engine::SceneObject* subjectRoot, std::span<Hit> buffer, Vector3& position) {
     constexpr float kLowest = -0.5f;            // m below the anchor
-    const Vector3 face = engine::Unit(normal);
+    const Vector3 inward = engine::Unit(normal);
     position = {};
 
     // All places of one round share its distance, so only the directions count.
@@ -47,13 +41,13 @@ bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 
         for (int j = 0; j < CANDIDATE_AZIMUTHS; ++j) {
             for (const float elevation : CANDIDATE_ELEVATIONS) {
                 const Vector3 place = CandidatePosition(anchor, 360.0f / CANDIDATE_AZIMUTHS * static_cast<float>(j), elevation, distance);
-                const float hidden = HiddenBySubject(place, anchor, occlusionMask, subjectRoot, buffer);
-                if (place.y < anchor.y + kLowest || hidden < 0) continue;
+                bool throughSubject = false;
+                if (place.y < anchor.y + kLowest || IsSightlineBlocked(place, anchor, occlusionMask, subjectRoot, buffer, throughSubject)) continue;
 
                 // Straight at the dented face, with much of the car in the picture.
-                const float score = -glm::dot(engine::Unit(anchor - place), face) +
-                                    0.6f * glm::dot(engine::Unit(anchor - place), engine::Unit(carCentre - place)) -
-                                    SelfOcclusionPenalty * hidden;
+                const Vector3 view = engine::Unit(anchor - place);
+                const float score = glm::dot(view, inward) + 0.6f * glm::dot(view, engine::Unit(carCentre - place)) -
+                                    (throughSubject ? SelfOcclusionPenalty : 0);
                 if (score <= best) continue;
                 best = score;
                 position = place;

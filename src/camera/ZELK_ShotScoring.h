@@ -15,7 +15,7 @@ class ZELK_ShotScoring {
 public:
     static constexpr int CANDIDATE_AZIMUTHS = 12;               // all around
     static constexpr float CANDIDATE_ELEVATIONS[] = {8, 28};    // degrees above the impact
-    static constexpr float SelfOcclusionPenalty = 10;           // for each metre of the subject in front of the impact
+    static constexpr float SelfOcclusionPenalty = 10;           // for views through the subject
 
     // Azimuth 0 is forward in the world; positive elevations lie above the anchor.
     static engine::Vector3 CandidatePosition(engine::Vector3 anchor, float azimuthDegrees, float elevationDegrees, float distance);
@@ -24,12 +24,9 @@ public:
     static bool IsSightlineBlocked(engine::Vector3 from, engine::Vector3 to, engine::LayerMask occlusionMask,
                                    const engine::SceneObject* subjectRoot, std::span<engine::Hit> buffer, bool& subjectCrossesLine);
 
+    // The normal is that of a collision: it points into the car, which the camera shall face.
     // False, and a zero position: nothing sees the anchor, neither from the shot distance nor from half of it.
     static bool SelectImpactShot(engine::Vector3 anchor, engine::Vector3 normal, engine::Vector3 carCentre, float shotDistance,
                                  engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot, std::span<engine::Hit> buffer,
                                  engine::Vector3& position);
-
-private:
-    static float HiddenBySubject(engine::Vector3 from, engine::Vector3 to, engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot,
-                                 std::span<engine::Hit> buffer);
 };

@@ -124,21 +124,28 @@ TEST_F(CrashShot, EndsWhenTheDriverActsAnew) {
     EXPECT_EQ(crash.LastExitReason(), "input");
 }
 
-TEST_F(CrashShot, ComesFromARealCrash) {
+TEST_F(CrashShot, ComesFromARealCrashAtAnyDistance) {
     Time::scale = 1;
     Time::stepLength = TestWorld::kStep;
-    const Vector3 ahead = car.Host().Position() + Vector3(0, 0, 12);
-    TestWorld::AddBox(ahead, {30, 4, 1});
-    car.Rigid()->SetVelocity({0, 0, 22});
-    EXPECT_LT(world.RunUntil([this] { return crash.InSequence(); }, 2), 1);
-    world.Run(2);
-    const Vector3 seen = car.Host().PointToLocal(Eye().Position());
-    EXPECT_LT(seen.z, 2.3f);                            // on the car's side of the wall,
-    EXPECT_GT(std::abs(seen.x), 2);                     // but not behind the car, which would hide it all
+    for (int i = 0; i < 8; ++i) {
+        manager.Transport({5, 0.5f, 5}, {});
+        world.RunSeconds(1);
+        const Vector3 ahead = car.Host().Position() + Vector3(0, 0, 10 + 0.05f * static_cast<float>(i));
+        SceneObject& wall = TestWorld::AddBox(ahead, {30, 4, 1});
+        car.Rigid()->SetVelocity({0, 0, 20});
+        EXPECT_LT(world.RunUntil([this] { return crash.InSequence(); }, 2), 1) << i;
+        world.Run(2);
+        const Vector3 seen = car.Host().PointToLocal(Eye().Position());
+        EXPECT_LT(seen.z, 2.3f);                        // on the car's side of the wall,
+        EXPECT_GT(std::abs(seen.x), 2);                 // but not behind the car, which would hide it all
+        crash.EndSequenceImmediate();
+        crash.ResetCooldownForTesting();
+        World::DestroyNow(&wall);
+    }
 }
 
 TEST_F(ShotScoring, LooksAtTheDentWithTheCarBehindIt) {
-    ASSERT_TRUE(Select({0, 0, 1}));
+    ASSERT_TRUE(Select({0, 0, -1}));
     EXPECT_GT(position.z, 4);
     EXPECT_LT(std::abs(position.x), 0.01f);
     EXPECT_NEAR(glm::distance(position, Vector3(0, 1, 0)), 5, 0.01f);
