@@ -86,7 +86,8 @@ TEST_F(ViewChoice, GivesTheRigAwayAndTakesItBack) {
 }
 
 TEST_F(ChaseView, FramesEveryVehicle) {
-    for (const content::VehicleSpec& spec : {content::Sedan(), content::Coupe(), content::OffRoader(), content::Minibus(), content::RecoveryTruck()}) {
+    using namespace content;
+    for (const VehicleSpec& spec : {Sedan(), Coupe(), OffRoader(), Minibus(), RecoveryTruck()}) {
         const TestDriver other(spec, {5, 1, 50});
         world.RunSeconds(3);
         ASSERT_EQ(rig.cameraTarget.playerVehicle, &other.car);
