@@ -101,6 +101,14 @@ TEST(Joints, LockedPartMovesAsOneWithItsHolder) {
     EXPECT_NEAR(van.door.Velocity().y, 0, 1e-3f);
 }
 
+TEST(Joints, TrailerStandsAsHighAsItsSpringsSay) {
+    PhysicsLoop loop;
+    AddBox("Ground", {0, -0.5f, 0}, {50, 1, 50});
+    RigidBody& trailer = AddTrailer({0, 0.9f, 0}, {}, 5000);
+    loop.Steps(250);
+    EXPECT_NEAR(trailer.Position().y, 0.2f + 0.8f - 3000 * 9.81f / 4 / 60000, 0.002f);
+}
+
 TEST(Joints, ParkedTrailerHoldsOnASlope) {
     PhysicsLoop loop;
     const Quaternion slope = FromEuler({15, 0, 0});
