@@ -52,11 +52,11 @@ TEST(SceneManager, TransportsAVehicleWithItsTrailer) {
     TestWorld world;
     TestDriver driver(BuildTestCar());
     driver.wishes->throttleInput = 1;
-    auto& trailer = World::Create("Trailer").Add<ZELK_TrailerController>();
-    auto& towed = trailer.Host().Add<RigidBody>();
+    driver.car.OtherAddonsManager()->Host().AddChild("Hitch").Add<ZELK_TrailerAttacher>();
+    auto& towed = World::Create("Trailer").Add<RigidBody>();
     towed.SetPosition({0, 1, -5});
-    trailer.attached = true;
-    driver.car.OtherAddonsManager()->Host().AddChild("Hitch").Add<ZELK_TrailerAttacher>().attachedTrailer = &trailer;
+    towed.Host().Add<Joint>().Connect(driver.car.Rigid());
+    towed.Host().Add<ZELK_TrailerController>();
     world.Run(100);
     RigidBody& body = *driver.car.Rigid();
     ASSERT_GT(body.Velocity().z, 2);

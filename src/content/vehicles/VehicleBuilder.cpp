@@ -25,6 +25,7 @@
 #include "vehicle/ZELK_Nos.h"
 #include "vehicle/ZELK_OtherAddons.h"
 #include "vehicle/ZELK_Stability.h"
+#include "vehicle/ZELK_TrailerAttacher.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
@@ -164,6 +165,11 @@ void AddAddons(SceneObject& root, const VehicleSpec& spec) {
     addons.AddChild("Nos").Add<ZELK_Nos>();
     addons.AddChild("FuelTank").Add<ZELK_FuelTank>();
     addons.AddChild("Limiter").Add<ZELK_Limiter>().CreateLimits();
+    if (spec.hitch > 0) {
+        auto& hitch = addons.AddChild("TrailerAttacher").Add<ZELK_TrailerAttacher>();
+        hitch.SetUpForAuthoring();
+        hitch.Host().SetLocalPosition({0, 0, -spec.hitch});
+    }
 
     SceneObject& cameras = addons.AddChild("ExteriorCameras");
     cameras.Add<ZELK_Exterior_Cameras>();

@@ -59,6 +59,7 @@ struct VehicleSpec {
     engine::Vector3 eye{-0.36f, 0.72f, -0.1f};  // m, the driver's: the view from within
     engine::Vector3 wheelCamera{-1.35f, 0.2f, -0.2f};       // m, the view along the wheels
 
+    float hitch = 0;                            // m behind the origin, where a trailer is coupled; 0: none
     bool ai = false;                            // drives by itself
 };
 

@@ -160,6 +160,8 @@ VehicleSpec content::OffRoader() {
                        {kTrim, {0.36f, 0.85f, 2.26f}, {0.05f, 0.4f, 0.05f}, 0.015f, 0, true},
                        {kTrim, {0, 1.03f, 2.26f}, {0.77f, 0.05f, 0.05f}, 0.015f},
                        {kTrim, {0, 0.62f, -2.18f}, {1.5f, 0.14f, 0.14f}, 0.04f},
+                       {kTrim, {0, 0.52f, -2.3f}, {0.06f, 0.05f, 0.26f}, 0.012f},                   // tow bar
+                       {kChrome, {0, 0.58f, -2.4f}, {0.05f, 0.1f, 0.05f}, 0.024f},
                        {kTrim, {0.62f, 1.87f, -0.75f}, {0.04f, 0.04f, 2}, 0.012f, 0, true},         // roof rack
                        {kTrim, {0, 1.88f, 0}, {1.24f, 0.03f, 0.05f}, 0.01f},
                        {kTrim, {0, 1.88f, -0.75f}, {1.24f, 0.03f, 0.05f}, 0.01f},
@@ -170,6 +172,7 @@ VehicleSpec content::OffRoader() {
         .spareWheel = {0, 0.43f, -2.22f},
         .eye = {-0.38f, 0.92f, -0.1f},
         .wheelCamera = {-1.45f, 0.25f, -0.25f},
+        .hitch = 2.4f,
     };
 }
 
