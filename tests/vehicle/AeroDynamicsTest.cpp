@@ -77,6 +77,21 @@ TEST(AeroDynamics, SetsCentreOfMassAndInertia) {
     }
 }
 
+TEST(AeroDynamics, WaitsWithTheInertiaForSomethingSolid) {
+    TestWorld world;
+    Car car;
+    BoxCollider& hull = *car.car.Host().Get<BoxCollider>();
+    hull.trigger = true;
+    car.aero.overrideInertiaTensor = true;
+    car.aero.inertiaTensorMode = ZELK_AeroDynamics::InertiaTensorMode::AbsoluteOverride;
+    world.Run(2);
+    EXPECT_TRUE(car.aero.inertiaRecomputePending);
+    hull.trigger = false;
+    world.Run(2);
+    EXPECT_FALSE(car.aero.inertiaRecomputePending);
+    EXPECT_EQ(car.body.Inertia(), Vector3(2000, 2030, 400));
+}
+
 TEST(AeroDynamics, TurnsACarBackOver) {
     TestWorld world;
     Car car({0, 1.5f, 0}, FromEuler({0, 40, 180}));
