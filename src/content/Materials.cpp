@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "content/shape/BodySpec.h"
+#include "content/shape/WheelMesh.h"
 #include "engine/render/Material.h"
 #include "engine/render/Surfaces.h"
 
@@ -41,4 +43,28 @@ std::shared_ptr<Material> content::Rubber(float radius, float width) {
     material->Set("_Radius", radius);
     material->Set("_Width", width);
     return material;
+}
+
+std::vector<std::shared_ptr<Material>> content::BodyMaterials(Color paint, Color secondPaint) {
+    std::vector<std::shared_ptr<Material>> materials(kBodyPartCount);
+    materials[kPaint] = Paint(paint);
+    materials[kSecondPaint] = Paint(secondPaint);
+    materials[kTrim] = Plain({0.025f, 0.025f, 0.027f, 1}, 0.6f);
+    materials[kChrome] = Plain({0.8f, 0.81f, 0.83f, 1}, 0.2f, 1);
+    materials[kPlate] = Plain({0.8f, 0.8f, 0.76f, 1}, 0.5f);
+    materials[kInterior] = Plain({0.2f, 0.2f, 0.205f, 1}, 0.85f);
+    materials[kHeadLens] = Lens({0.85f, 0.87f, 0.9f, 1});
+    materials[kTailLens] = Lens({0.85f, 0.04f, 0.03f, 1});
+    materials[kAmberLens] = Lens({0.9f, 0.4f, 0.04f, 1});
+    materials[kBlueLens] = Lens({0.04f, 0.12f, 0.8f, 1});
+    materials[kGlass] = Glass();
+    return materials;
+}
+
+std::vector<std::shared_ptr<Material>> content::WheelMaterials(float radius, float width) {
+    std::vector<std::shared_ptr<Material>> materials(kWheelPartCount);
+    materials[kTyre] = Rubber(radius, width);
+    materials[kRim] = Plain({0.72f, 0.73f, 0.75f, 1}, 0.3f, 1);
+    materials[kBrake] = Plain({0.05f, 0.05f, 0.05f, 1}, 0.7f);
+    return materials;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "engine/math/Vector.h"
 
@@ -16,5 +17,8 @@ std::shared_ptr<engine::Material> Plain(engine::Color color, float roughness, fl
 std::shared_ptr<engine::Material> Glass();
 std::shared_ptr<engine::Material> Lens(engine::Color color);                // of lamps
 std::shared_ptr<engine::Material> Rubber(float radius, float width);        // of tyres, m
+
+std::vector<std::shared_ptr<engine::Material>> BodyMaterials(engine::Color paint, engine::Color secondPaint);      // by BodyPart
+std::vector<std::shared_ptr<engine::Material>> WheelMaterials(float radius, float width);                           // by WheelPart
 
 }

@@ -80,8 +80,7 @@ void AddBody(SceneObject& root) {
 void AddWheels(ZELK_TrailerController& trailer) {
     SceneObject &models = *trailer.Host().FindChild("Wheel Models"), &hubs = *trailer.Host().FindChild("Wheel Colliders");
     const auto mesh = content::BuildWheelMesh({.radius = kRadius, .width = kWidth, .spokes = 4});
-    const std::vector<std::shared_ptr<Material>> materials{content::Rubber(kRadius, kWidth), content::Plain({0.75f, 0.76f, 0.78f, 1}, 0.35f, 1),
-                                                           content::Plain({0.05f, 0.05f, 0.05f, 1}, 0.7f)};
+    const std::vector<std::shared_ptr<Material>> materials = content::WheelMaterials(kRadius, kWidth);
     const float load = kMass * 9.81f / (2 * std::size(kAxles));
     for (const float z : kAxles)
         for (const float side : {-1.0f, 1.0f}) {

@@ -13,10 +13,6 @@ using namespace engine;
 
 namespace {
 
-std::vector<std::shared_ptr<Material>> WheelMaterials(const content::VehicleSpec& spec) {
-    return {content::Rubber(spec.wheels.radius, spec.wheels.width), content::Plain({0.72f, 0.73f, 0.75f, 1}, 0.3f, 1), content::Plain({0.05f, 0.05f, 0.05f, 1}, 0.7f)};
-}
-
 std::shared_ptr<Mesh> WheelMesh(const content::VehicleSpec& spec, bool twin) {
     return content::BuildWheelMesh({.radius = spec.wheels.radius, .width = spec.wheels.width, .spokes = spec.spokes, .twin = twin});
 }
@@ -30,18 +26,7 @@ void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
 
     auto& visual = root.AddChild("Body").Add<MeshVisual>();
     visual.mesh = BuildBodyMesh(spec.body, arches, spec.originHeight);
-    visual.materials.resize(kBodyPartCount);
-    visual.materials[kPaint] = Paint(spec.body.paint);
-    visual.materials[kSecondPaint] = Paint(spec.body.secondPaint);
-    visual.materials[kTrim] = Plain({0.025f, 0.025f, 0.027f, 1}, 0.6f);
-    visual.materials[kChrome] = Plain({0.8f, 0.81f, 0.83f, 1}, 0.2f, 1);
-    visual.materials[kPlate] = Plain({0.8f, 0.8f, 0.76f, 1}, 0.5f);
-    visual.materials[kInterior] = Plain({0.2f, 0.2f, 0.205f, 1}, 0.85f);
-    visual.materials[kHeadLens] = Lens({0.85f, 0.87f, 0.9f, 1});
-    visual.materials[kTailLens] = Lens({0.85f, 0.04f, 0.03f, 1});
-    visual.materials[kAmberLens] = Lens({0.9f, 0.4f, 0.04f, 1});
-    visual.materials[kBlueLens] = Lens({0.04f, 0.12f, 0.8f, 1});
-    visual.materials[kGlass] = Glass();
+    visual.materials = BodyMaterials(spec.body.paint, spec.body.secondPaint);
 
     SceneObject& steering = visual.Host().AddChild("Steering Wheel");
     steering.SetLocalPosition(spec.eye + Vector3(0, -0.32f, 0.4f));
@@ -56,11 +41,11 @@ void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
     spare.SetLocalRotation(TurnAbout(kUp, 90));
     auto& wheel = spare.Add<MeshVisual>();
     wheel.mesh = WheelMesh(spec, false);
-    wheel.materials = WheelMaterials(spec);
+    wheel.materials = WheelMaterials(spec.wheels.radius, spec.wheels.width);
 }
 
 void content::AddWheelLooks(SceneObject& models, const VehicleSpec& spec) {
-    const std::vector<std::shared_ptr<Material>> materials = WheelMaterials(spec);
+    const std::vector<std::shared_ptr<Material>> materials = WheelMaterials(spec.wheels.radius, spec.wheels.width);
     std::shared_ptr<Mesh> meshes[2];                // single and twin, each shared by all its wheels
     for (std::size_t i = 0; i < models.Children().size(); ++i) {
         SceneObject& model = *models.Children()[i];
