@@ -104,7 +104,7 @@ TEST(Sedan, ChangesLanesAtSpeedAndGoesOnStraight) {
     float slide = 0;
     for (const auto& [steer, seconds] : {std::pair{-0.6f, 0.6f}, {0.0f, 0.2f}, {0.6f, 0.6f}, {0.0f, 2.0f}}) {
         driver.wishes->steerInput = steer;
-        world.RunUntil([&, steer = steer] { return slide = std::max(slide, Slide(driver)), false; }, seconds);
+        world.RunUntil([&] { return slide = std::max(slide, Slide(driver)), false; }, seconds);
     }
     EXPECT_LT(driver.Position().x, kStart.x - 2.5f);
     EXPECT_LT(slide, 6);

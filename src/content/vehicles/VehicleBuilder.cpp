@@ -144,7 +144,7 @@ void AddDriving(SceneObject& root, const VehicleSpec& spec) {
     // corner alone: without the gradient it would brake the car into a sway.
     auto& stability = root.AddChild("Stability").Add<ZELK_Stability>();
     stability.espDeadband = 4.5f;
-    stability.espDeactivationDeadband = 2.5f;
+    stability.espDeactivationDeadband = 2;
     stability.sideslipMaxAngle = 8;
     stability.sideslipMaxRate = 35;
     stability.estimatedMu = 1.4f;
