@@ -13,6 +13,8 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/CanvasInput.h"
 #include "vehicle/ZELK_Input.h"
 
 using namespace engine;
@@ -48,7 +50,9 @@ TestWorld::TestWorld()
            .readDevices = &Input::Read,
            .beginStep = &Physics::BeginStep,
            .simulate = &Physics::Simulate,
-           .showFrame = &Physics::ShowFrame}) {
+           .showFrame = &Physics::ShowFrame,
+           .handlePointers = &CanvasInput::HandleEvents,
+           .layout = &Canvas::LayOutAll}) {
     static const bool registered = (content::RegisterContent(), true);
     static_cast<void>(registered);
     log.clear();

@@ -42,6 +42,7 @@ void AddBody(SceneObject& root, const VehicleSpec& spec) {
     body.SetCenterOfMass(spec.centerOfMass);
 
     SceneObject& hull = root.AddChild("Hull");
+    hull.layer = content::kVehicleLayer;
     for (const auto& [center, size] : spec.hull) {
         auto& box = hull.Add<BoxCollider>();
         box.center = center;
