@@ -21,7 +21,6 @@ using namespace engine;
 namespace {
 
 constexpr float kOriginHeight = 0.6f;           // m above the road, where the hitch sits
-constexpr float kMass = 1000;                   // kg
 constexpr float kRadius = 0.3f, kWidth = 0.2f;  // m, of the wheels
 constexpr float kHalfTrack = 0.8f;              // m
 constexpr float kAxles[]{0.14f, -0.54f};        // m before the origin; the load lies between them, so that it stands alone
@@ -57,12 +56,6 @@ std::shared_ptr<Mesh> BuildBodyMesh() {
 }
 
 void AddBody(SceneObject& root) {
-    auto& body = root.Add<RigidBody>();
-    body.mass = kMass;
-    body.linearDamping = 0.025f;
-    body.angularDamping = 0.5f;
-    body.interpolated = true;
-
     // The drawbar ends before the coupling, so that a vehicle can come close enough.
     for (const auto& [center, size] : {std::pair{Vector3(0, 0.12f, -0.2f), Vector3(1.44f, 0.5f, 2.64f)}, {Vector3(0, -0.05f, 1.65f), Vector3(0.3f, 0.1f, 1.2f)}}) {
         auto& box = root.Add<BoxCollider>();
@@ -81,7 +74,7 @@ void AddWheels(ZELK_TrailerController& trailer) {
     SceneObject &models = *trailer.Host().FindChild("Wheel Models"), &hubs = *trailer.Host().FindChild("Wheel Colliders");
     const auto mesh = content::BuildWheelMesh({.radius = kRadius, .width = kWidth, .spokes = 4});
     const std::vector<std::shared_ptr<Material>> materials = content::WheelMaterials(kRadius, kWidth);
-    const float load = kMass * 9.81f / (2 * std::size(kAxles));
+    const float load = trailer.Rigid()->mass * 9.81f / (2 * std::size(kAxles));        // N
     for (const float z : kAxles)
         for (const float side : {-1.0f, 1.0f}) {
             const std::string name = std::string(z == kAxles[0] ? "F" : "R") + (side < 0 ? "L" : "R");
