@@ -23,6 +23,7 @@ namespace {
 
 void KeepLine(const std::string& text, const std::string&, Log::Kind kind) {
     if (kind != Log::Kind::Info) TestWorld::log.push_back(text);
+    TestWorld::exceptions += kind == Log::Kind::Exception;
 }
 
 // An input module forgets the record that it was given whenever a preset is applied.
@@ -56,6 +57,7 @@ TestWorld::TestWorld()
     static const bool registered = (content::RegisterContent(), true);
     static_cast<void>(registered);
     log.clear();
+    exceptions = 0;
     Log::written.Add(&KeepLine);
     Time::frameLength = Time::stepLength = kStep;
     AddBox({0, -0.5f, 0}, {6000, 1, 6000}).name = "Ground";

@@ -36,6 +36,7 @@ public:
                                        content::Ground ground = content::Ground::Asphalt);
 
     inline static std::vector<std::string> log;         // warnings and errors of this world
+    inline static int exceptions = 0;                   // those among them that left a hook or a handler
     static int Logged(std::string_view part);           // lines that hold it
 
 private:

@@ -1,9 +1,11 @@
 // What the air, the marker of the centre of mass and a roll over do to a vehicle.
 #include <gtest/gtest.h>
 
+#include "engine/core/World.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
-#include "tests/vehicle/TestCar.h"
+#include "tests/support/SmallCar.h"
 #include "vehicle/ZELK_AeroDynamics.h"
 
 using namespace engine;
@@ -21,7 +23,7 @@ private:
     explicit Car(ZELK_CarController& car) : car(car), body(*car.Rigid()), aero(*car.AeroDynamics()) {}
 
     static ZELK_CarController& Build() {
-        ZELK_CarController& car = BuildTestCar();
+        ZELK_CarController& car = SmallCar::Plan();
         auto& aero = car.Host().AddChild("Aero").Add<ZELK_AeroDynamics>();
         aero.Host().AddChild("COM").SetLocalPosition({0, 0.3f, 0.1f});
         return car;

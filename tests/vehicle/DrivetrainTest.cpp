@@ -4,15 +4,22 @@
 #include <cmath>
 #include <numbers>
 
-#include "tests/vehicle/TestCar.h"
+#include "engine/core/World.h"
+#include "engine/physics/RigidBody.h"
+#include "tests/support/SmallCar.h"
+#include "vehicle/ZELK_Events.h"
+#include "vehicle/ZELK_FuelTank.h"
+#include "vehicle/ZELK_Limiter.h"
+#include "vehicle/ZELK_Nos.h"
+#include "vehicle/ZELK_OtherAddons.h"
 
 using namespace engine;
 
 namespace {
 
 // A car that has settled on its wheels. Its modules are then stepped one by one, with speeds as the case wants them.
-struct Bench : TestWorld, TestDriver {
-    Bench() : TestDriver(BuildTestCar()) { Run(50); }
+struct Bench : TestWorld, SmallCar {
+    Bench() { Run(50); }
 
     void SetWheelRpm(float left, float right) {
         const auto [leftWheel, rightWheel] = Rear().Wheels();
@@ -30,7 +37,7 @@ struct Bench : TestWorld, TestDriver {
 
 TEST(Drivetrain, TakesTheCarToAHundredAndBackToRest) {
     TestWorld world;
-    TestDriver driver(BuildTestCar());
+    SmallCar driver;
     driver.wishes->throttleInput = 1;
     world.RunSeconds(12);
     EXPECT_GT(driver.car.speed, 100);
@@ -64,11 +71,11 @@ TEST(Drivetrain, CarriesTorqueToTheWheelsInOneStep) {
 
 TEST(Drivetrain, SharesTorqueBetweenDifferentials) {
     TestWorld world;
-    ZELK_CarController& plan = BuildTestCar();
+    ZELK_CarController& plan = SmallCar::Plan();
     auto& front = plan.Host().AddChild("Front Differential").Add<ZELK_Differential>();
     front.connectedAxle = plan.AxleManager()->Axles()[0];
     plan.Gearbox()->outputEvent.Wire(front, &ZELK_Differential::ReceiveOutput);
-    TestDriver driver(plan);
+    SmallCar driver(plan);
     driver.wishes->throttleInput = 1;
     world.Run(60);
     const auto& differentials = driver.car.Differentials();
@@ -91,15 +98,15 @@ TEST(Drivetrain, NamesMissingLinksAtTheStart) {
         const char* named;
     } cases[] = {
         {[](ZELK_CarController&) {}, nullptr},
-        {[](ZELK_CarController& car) { car.Engine()->outputEvent = {}; }, "Engine→Clutch torque link is not wired on 'Test Car(Clone)'"},
-        {[](ZELK_CarController& car) { car.Clutch()->outputEvent = {}; }, "Clutch→Gearbox torque link is not wired on 'Test Car(Clone)'"},
-        {[](ZELK_CarController& car) { car.Gearbox()->outputEvent = {}; }, "not wired on 'Test Car(Clone)' for 'Differential'"},
+        {[](ZELK_CarController& car) { car.Engine()->outputEvent = {}; }, "Engine→Clutch torque link is not wired on 'Small Car(Clone)'"},
+        {[](ZELK_CarController& car) { car.Clutch()->outputEvent = {}; }, "Clutch→Gearbox torque link is not wired on 'Small Car(Clone)'"},
+        {[](ZELK_CarController& car) { car.Gearbox()->outputEvent = {}; }, "not wired on 'Small Car(Clone)' for 'Differential'"},
     };
     for (const auto& [cut, named] : cases) {
         TestWorld world;
-        ZELK_CarController& plan = BuildTestCar();
+        ZELK_CarController& plan = SmallCar::Plan();
         cut(plan);
-        TestDriver driver(plan);
+        SmallCar driver(plan);
         driver.wishes->throttleInput = 1;
         world.Run(50);
         EXPECT_EQ(TestWorld::Logged("torque link"), named ? 1 : 0);

@@ -5,9 +5,12 @@
 
 #include "camera/ZELK_Camera.h"
 #include "damage/ZELK_Damage.h"
+#include "engine/core/World.h"
 #include "replay/ZELK_ReplayClip.h"
-#include "tests/vehicle/TestCar.h"
+#include "tests/support/SmallCar.h"
 #include "vehicle/ZELK.h"
+#include "vehicle/ZELK_Events.h"
+#include "vehicle/ZELK_OtherAddons.h"
 #include "vehicle/ZELK_RuntimeSettings.h"
 #include "vehicle/ZELK_SceneManager.h"
 
@@ -17,7 +20,7 @@ TEST(Facade, SaysOnceWhatIsMissing) {
     TestWorld world;
     SceneObject& object = World::Create("Box");
     ZELK_CarController& bare = object.Add<ZELK_CarController>();
-    ZELK_CarController& unequipped = World::Instantiate(BuildTestCar("Van"));
+    ZELK_CarController& unequipped = World::Instantiate(SmallCar::Plan());
     unequipped.Host().name = "Van";
     constexpr const char* kDirector = ": no ZELK_ReplayDirector in the scene. Add one via Tools > Quorvan Games > Tavrill 2 > Add to Scene > Replay Director.";
 
@@ -56,7 +59,7 @@ TEST(Facade, SaysOnceWhatIsMissing) {
 
 TEST(Facade, SpawnsVehiclesForThePlayerAndForOthers) {
     TestWorld world;
-    ZELK_CarController& plan = BuildTestCar();
+    ZELK_CarController& plan = SmallCar::Plan();
     ZELK_SceneManager& scene = ZELK_SceneManager::Instance();
     EXPECT_FALSE(ZELK::TriggerCrashCam());              // nobody is there
 

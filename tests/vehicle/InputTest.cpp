@@ -1,13 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <string>
-#include <vector>
-
-#include "engine/core/Application.h"
-#include "engine/core/Log.h"
 #include "engine/core/World.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
+#include "tests/support/TestWorld.h"
 #include "vehicle/ZELK_CarController.h"
 #include "vehicle/ZELK_Gearbox.h"
 #include "vehicle/ZELK_Input.h"
@@ -25,6 +21,7 @@ struct FloatingCar {
         root.SetActive(false);
         root.Add<engine::RigidBody>();
         car = &root.Add<ZELK_CarController>();
+        car->ineffectiveBehavior = true;
         input = &root.AddChild("Inputs").Add<ZELK_Input>();
         gearbox = &root.AddChild("Gearbox").Add<ZELK_Gearbox>();
         root.SetActive(true);
@@ -35,33 +32,16 @@ struct FloatingCar {
     void Drive(float kmh, int frames = 3) {
         for (; frames > 0; --frames) {
             car->Rigid()->SetVelocity({0, 0, kmh / 3.6f});
-            app.RunFrame();
+            world.Run(1);
         }
     }
 
-    engine::Application app{{.simulatedClock = true,
-                             .beginStep = &engine::Physics::BeginStep,
-                             .simulate = &engine::Physics::Simulate,
-                             .showFrame = &engine::Physics::ShowFrame}};
+    TestWorld world;
     SceneObject& root = World::Create("Car");
     ZELK_CarController* car = nullptr;
     ZELK_Input* input = nullptr;
     ZELK_Gearbox* gearbox = nullptr;
     Shared<ZELK_Inputs> record;
-};
-
-std::vector<std::string> warnings;
-
-struct WarningsOfTheInput {
-    WarningsOfTheInput() {
-        warnings.clear();
-        engine::Log::written.Add(&Listen);
-    }
-    ~WarningsOfTheInput() { engine::Log::written.Remove(&Listen); }
-
-    static void Listen(const std::string& text, const std::string&, engine::Log::Kind kind) {
-        if (kind == engine::Log::Kind::Warning && text.starts_with("ZELK_Input: ")) warnings.push_back(text);
-    }
 };
 
 }
@@ -117,19 +97,17 @@ TEST(VehicleInput, AMissingRecordKeepsTheLastValues) {
 
 TEST(VehicleControl, OnlyTheLatestOwnerDrives) {
     FloatingCar test;
-    const WarningsOfTheInput listening;
     SceneObject& a = World::Create("A");
     SceneObject& b = World::Create("B");
 
     ZELK_Input::ControlHandle first = test.input->AcquireControl(&a);
     ZELK_Input::ControlHandle renewed = test.input->AcquireControl(&a);
     EXPECT_FALSE(first.IsValid());
-    EXPECT_TRUE(warnings.empty());
+    EXPECT_EQ(TestWorld::Logged("ZELK_Input: "), 0);
 
     ZELK_Input::ControlHandle second = test.input->AcquireControl(&b);
-    ASSERT_EQ(warnings.size(), 1u);
-    EXPECT_EQ(warnings[0], "ZELK_Input: control of 'Car' passed from 'A (engine.SceneObject)' to 'B (engine.SceneObject)'. "
-                           "The previous handle is now invalid.");
+    EXPECT_EQ(TestWorld::Logged("ZELK_Input: control of 'Car' passed from 'A (engine.SceneObject)' to 'B (engine.SceneObject)'. "
+                                "The previous handle is now invalid."), 1);
     EXPECT_FALSE(renewed.Set({}));
     EXPECT_TRUE(second.Set(test.record));
     EXPECT_TRUE(test.input->overrideExternalInputs);
@@ -142,7 +120,6 @@ TEST(VehicleControl, OnlyTheLatestOwnerDrives) {
 
 TEST(VehicleControl, IsTakenBackFromAnOwnerThatWasDestroyed) {
     FloatingCar test;
-    const WarningsOfTheInput listening;
     SceneObject& owner = World::Create("Script");
     const ZELK_Input::ControlHandle handle = test.input->AcquireControl(&owner);
     World::DestroyNow(&owner);
@@ -150,7 +127,7 @@ TEST(VehicleControl, IsTakenBackFromAnOwnerThatWasDestroyed) {
     test.Drive(0, 1);
     EXPECT_FALSE(handle.IsValid());
     EXPECT_FALSE(test.input->overridePlayerInputs);
-    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(TestWorld::Logged("ZELK_Input: "), 1);
 }
 
 TEST(VehicleControl, WhatOthersWriteDuringAReplayHoldsAfterIt) {

@@ -2,11 +2,16 @@
 #include <gtest/gtest.h>
 
 #include "camera/ZELK_Camera.h"
+#include "engine/core/Time.h"
+#include "engine/core/World.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/RigidBody.h"
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
-#include "tests/vehicle/TestCar.h"
+#include "tests/support/SmallCar.h"
 #include "vehicle/ZELK_AI.h"
+#include "vehicle/ZELK_Events.h"
+#include "vehicle/ZELK_OtherAddons.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ZELK_TrailerAttacher.h"
 #include "vehicle/ZELK_TrailerController.h"
@@ -20,7 +25,7 @@ TEST(SceneManager, GivesThePlayerTheLastVehicle) {
     ZELK_Events::OnVehicleChangedToVehicle.Add(manager, [&](ZELK_CarController* car) { changes.push_back(car); });
     auto& camera = World::Create("Camera").Add<ZELK_Camera>();
 
-    ZELK_CarController& plan = BuildTestCar();
+    ZELK_CarController& plan = SmallCar::Plan();
     World::Instantiate(plan, {0, 0.2f, 0});
     ZELK_CarController& second = World::Instantiate(plan, {5, 0.2f, 0});
     ZELK_CarController::SetPendingNeverAutoRegister(true);
@@ -50,7 +55,7 @@ TEST(SceneManager, GivesThePlayerTheLastVehicle) {
 
 TEST(SceneManager, TransportsAVehicleWithItsTrailer) {
     TestWorld world;
-    TestDriver driver(BuildTestCar());
+    SmallCar driver;
     driver.wishes->throttleInput = 1;
     driver.car.OtherAddonsManager()->Host().AddChild("Hitch").Add<ZELK_TrailerAttacher>();
     auto& towed = World::Create("Trailer").Add<RigidBody>();

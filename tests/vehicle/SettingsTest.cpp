@@ -1,9 +1,12 @@
 // Settings, registries, and the boxes around vehicles.
 #include <gtest/gtest.h>
 
+#include "content/Settings.h"
+#include "engine/core/Assets.h"
+#include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/MeshVisual.h"
-#include "tests/vehicle/TestCar.h"
+#include "tests/support/SmallCar.h"
 #include "vehicle/ZELK_DemoVehicles.h"
 #include "vehicle/ZELK_GetBounds.h"
 #include "vehicle/ZELK_RuntimeSettings.h"
@@ -12,29 +15,28 @@ using namespace engine;
 
 TEST(Settings, DefaultsStandInForAMissingAsset) {
     TestWorld world;
-    EXPECT_EQ(ZELK_RuntimeSettings::ZELKSettingsInstance().fixedTimeStep, 0.02f);
+    Assets::Add<int>("ZELK_Settings", [](int&) {});         // an asset of another type is as good as none
+    EXPECT_EQ(ZELK_Settings::Instance(), nullptr);
+    EXPECT_TRUE(ZELK_RuntimeSettings::ZELKSettingsInstance().behaviorTypes.empty());
     EXPECT_EQ(TestWorld::Logged("there is no asset \"ZELK_Settings\""), 1);
+    content::AddSettings();
 }
 
 TEST(Settings, ChangesStayInTheCopy) {
     TestWorld world;
-    Assets::Add<ZELK_Settings>("ZELK_Settings", [](ZELK_Settings& settings) { settings.behaviorTypes.resize(2); });
     ZELK_Settings& copy = ZELK_RuntimeSettings::ZELKSettingsInstance();
     copy.behaviorSelectedIndex = 1;
     copy.behaviorTypes[1].steeringCurve.keys.clear();
     EXPECT_EQ(copy.SelectedBehaviorType(), &copy.behaviorTypes[1]);
     EXPECT_EQ(ZELK_Settings::Instance()->behaviorSelectedIndex, 0);
-    EXPECT_EQ(ZELK_Settings::Instance()->behaviorTypes[1].steeringCurve.At(50), 0.5f);
+    EXPECT_EQ(ZELK_Settings::Instance()->behaviorTypes[1].steeringCurve.keys.size(), 4u);
 
-    for (int index : {-1, 2}) {
+    for (int index : {-1, 4}) {
         copy.behaviorSelectedIndex = index;
         EXPECT_EQ(copy.SelectedBehaviorType(), nullptr) << index;
     }
     ZELK_RuntimeSettings::Clear();
     EXPECT_EQ(ZELK_RuntimeSettings::ZELKSettingsInstance().behaviorSelectedIndex, 0);
-
-    Assets::Add<int>("ZELK_Settings", [](int&) {});         // an asset of another type is as good as none
-    EXPECT_EQ(ZELK_Settings::Instance(), nullptr);
 }
 
 TEST(DemoVehicles, HaveNamesForPeople) {
@@ -47,7 +49,7 @@ TEST(DemoVehicles, HaveNamesForPeople) {
 
 TEST(Bounds, AreThoseOfBodyAndWheelsHoweverTheVehicleStands) {
     TestWorld world;
-    ZELK_CarController& plan = BuildTestCar();
+    ZELK_CarController& plan = SmallCar::Plan();
     const auto show = [](SceneObject& object, Vector3 half) {
         auto& visual = object.Add<MeshVisual>();
         visual.mesh = std::make_shared<Mesh>();

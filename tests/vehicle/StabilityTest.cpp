@@ -1,10 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "engine/core/Application.h"
-#include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
+#include "tests/support/TestWorld.h"
 #include "vehicle/ZELK_Axle.h"
 #include "vehicle/ZELK_Axles.h"
 #include "vehicle/ZELK_CarController.h"
@@ -15,14 +14,14 @@ using engine::SceneObject;
 
 namespace {
 
-// A car whose motion and ground contact are given, so that only the aids act.
+// A car high in the air whose motion and ground contact are given, so that only the aids act.
 class GuidedCar : public testing::Test {
 protected:
     GuidedCar() {
-        engine::Time::frameLength = 0.02f;
         engine::Physics::gravity = {};
         SceneObject& root = engine::World::Create("Car");
         root.SetActive(false);
+        root.SetPosition({0, 100, 0});
         root.Add<engine::RigidBody>().mass = 1400;
         car = &root.Add<ZELK_CarController>();
         stability = &root.AddChild("Stability").Add<ZELK_Stability>();
@@ -44,7 +43,7 @@ protected:
             front->steerAngle = steer;
             car->Rigid()->SetVelocity(car->Host().Forward() * metresPerSecond);
             car->Rigid()->SetAngularVelocity({0, glm::radians(yawRate), 0});
-            app.RunFrame();
+            world.Run(1);
         }
     }
 
@@ -68,10 +67,7 @@ private:
         return axle;
     }
 
-    engine::Application app{{.simulatedClock = true,
-                             .beginStep = &engine::Physics::BeginStep,
-                             .simulate = &engine::Physics::Simulate,
-                             .showFrame = &engine::Physics::ShowFrame}};
+    TestWorld world;
 };
 
 }

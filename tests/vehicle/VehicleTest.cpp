@@ -2,10 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/Allocations.h"
+#include "engine/core/World.h"
 #include "engine/physics/Collision.h"
-#include "tests/vehicle/TestCar.h"
+#include "tests/support/SmallCar.h"
 #include "vehicle/ZELK_AI.h"
+#include "vehicle/ZELK_Events.h"
 #include "vehicle/ZELK_Modules.h"
+#include "vehicle/ZELK_Nos.h"
 #include "vehicle/ZELK_RuntimeSettings.h"
 #include "vehicle/ZELK_Stability.h"
 
@@ -53,7 +56,7 @@ TEST(Vehicle, ModulesWithoutTheirPlaceSwitchThemselvesOff) {
 
 TEST(Vehicle, ModulesComeAndGoWhileItDrives) {
     TestWorld world;
-    TestDriver driver(BuildTestCar());
+    SmallCar driver;
     driver.wishes->throttleInput = 1;
     world.RunSeconds(4);
     ASSERT_GT(driver.car.speed, 30);
@@ -87,7 +90,7 @@ TEST(Vehicle, NeedsNoneOfItsModules) {
     for (const char* module : {"Engine", "Clutch", "Gearbox", "Differential", "Axles/ZELK_Axle_Front", "Axles/ZELK_Axle_Rear/WheelCollider_L",
                                "Axles/ZELK_Axle_Rear", "Axles", "Addons", "Addons/Fuel Tank"}) {
         TestWorld world;
-        TestDriver driver(BuildTestCar());
+        SmallCar driver;
         *driver.wishes = {.throttleInput = 1, .steerInput = 0.2f, .nosInput = 1};
         world.Run(60);
         SceneObject* const object = driver.car.Host().FindChild(module);
@@ -102,7 +105,7 @@ TEST(Vehicle, NeedsNoneOfItsModules) {
 
 TEST(Vehicle, ForgetsADestroyedAxle) {
     TestWorld world;
-    TestDriver driver(BuildTestCar());
+    SmallCar driver;
     EXPECT_EQ(driver.car.BrakedAxles().size(), 2u);
     World::DestroyNow(&driver.Front().Host());
     EXPECT_EQ(driver.car.BrakedAxles().size(), 1u);
@@ -123,7 +126,7 @@ TEST(Events, NobodyHearsThoseOfTheNextRun) {
 
 TEST(Vehicle, FrontAndRearAxleFollowFromTheWheels) {
     TestWorld world;
-    TestDriver driver(BuildTestCar());
+    SmallCar driver;
     ZELK_Axle &front = driver.Front(), &rear = driver.Rear();
     EXPECT_EQ(front.Host().name, "ZELK_Axle_Front");
     EXPECT_EQ(rear.Host().name, "ZELK_Axle_Rear");
@@ -137,8 +140,8 @@ TEST(Vehicle, FrontAndRearAxleFollowFromTheWheels) {
 
 TEST(Vehicle, CopiesShareNothing) {
     TestWorld world;
-    ZELK_CarController& plan = BuildTestCar();
-    TestDriver first(plan, {0, 0.2f, 0}), second(plan, {5, 0.2f, 0});
+    ZELK_CarController& plan = SmallCar::Plan();
+    SmallCar first(plan), second(plan, {5, 0.2f, 0});
     first.wishes->throttleInput = 1;
     first.Gearbox().gearRatios[0] = 3;
     first.Engine().NMCurve.keys.clear();
@@ -158,7 +161,7 @@ TEST(Vehicle, CopiesShareNothing) {
 
 TEST(Vehicle, StepsWithoutAllocating) {
     TestWorld world;
-    TestDriver driver(BuildTestCar());
+    SmallCar driver;
     driver.Gearbox().transmissionType = ZELK_Gearbox::TransmissionType::Manual;
     driver.wishes->throttleInput = 0.3f;
     world.Run(100);
@@ -169,7 +172,7 @@ TEST(Vehicle, StepsWithoutAllocating) {
 
 TEST(Vehicle, GathersWhatItsModulesApplied) {
     TestWorld world;
-    TestDriver driver(BuildTestCar());
+    SmallCar driver;
     driver.Gearbox().transmissionType = ZELK_Gearbox::TransmissionType::Automatic_DNRP;
     *driver.wishes = {.brakeInput = 1, .steerInput = -1, .handbrakeInput = 0.6f};
     world.RunSeconds(1);
@@ -207,7 +210,7 @@ struct Heard {
 
 TEST(Vehicle, TellsOfCollisionsInOrder) {
     TestWorld world;
-    TestDriver driver(BuildTestCar());
+    SmallCar driver;
     world.Run(50);
     Heard heard(driver.car);
     const auto hit = [&](float impulse) {
@@ -232,14 +235,15 @@ TEST(Vehicle, TellsOfCollisionsInOrder) {
 TEST(Vehicle, TakesAPresetWithoutLosingItsOwnTuning) {
     TestWorld world;
     ZELK_Settings& settings = ZELK_RuntimeSettings::ZELKSettingsInstance();
-    settings.behaviorTypes.resize(2);
+    settings.behaviorTypes = {{}, {}};
     settings.behaviorTypes[1] = {.behaviorName = "Race", .TCS = false, .differentialType = ZELK_Differential::DifferentialType::FullLocked,
                                  .suspensionSpringMultiplier = 1.5f, .gearShiftingDelayMaximum = 0.18f, .forwardExtremumValue_F = 1.7f};
     settings.behaviorSelectedIndex = 1;
 
-    ZELK_CarController& plan = BuildTestCar();
+    ZELK_CarController& plan = SmallCar::Plan();
+    plan.ineffectiveBehavior = false;
     plan.Host().AddChild("Aids").Add<ZELK_Stability>().steerHelperStrength = 0.4f;
-    TestDriver driver(plan);
+    SmallCar driver(plan);
     world.Run(3);
     EXPECT_FALSE(driver.car.Stability()->TCS);
     EXPECT_EQ(driver.car.Stability()->steerHelperStrength, 0.4f);       // lies within the preset's range
