@@ -57,16 +57,20 @@ void content::Things::Round(std::span<const Vector2> profile, int sides, Color t
     const auto first = static_cast<std::uint32_t>(piece->positions.size());
     const auto rows = static_cast<int>(profile.size());
     const auto closed = [&](int row) { return row < rows && profile[row].x == 0; };
+    std::vector<Vector3> around;
+    for (int side = 0; side <= sides; ++side) {
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(side) / static_cast<float>(sides);
+        around.emplace_back(std::cos(angle), 0, std::sin(angle));
+    }
     for (int row = 0; row < rows; ++row) {
         const Vector2 point = profile[row], way = profile[std::min(row + 1, rows - 1)] - profile[std::max(row - 1, 0)];
         const Vector2 outward = glm::normalize(Vector2(-way.y, way.x));
+        const Color color = engine::Mix(top, bottom, static_cast<float>(row) / static_cast<float>(rows - 1));
         for (int side = 0; side <= sides; ++side) {
-            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(side) / static_cast<float>(sides);
-            const Vector3 around(std::cos(angle), 0, std::sin(angle));
-            const int bump = side % sides;
-            const float radius = point.x * (1 + roughness * (engine::Noise(place.x + 1.7f * bump, place.z + 2.3f * row + 0.5f) - 0.5f));
-            Corner(around * radius + engine::kUp * point.y, around * outward.x + engine::kUp * outward.y,
-                   engine::Mix(top, bottom, static_cast<float>(row) / static_cast<float>(rows - 1)));
+            float radius = point.x;
+            if (roughness > 0 && radius > 0)
+                radius *= 1 + roughness * (engine::Noise(place.x + 1.7f * (side % sides), place.z + 2.3f * row + 0.5f) - 0.5f);
+            Corner(around[side] * radius + engine::kUp * point.y, around[side] * outward.x + engine::kUp * outward.y, color);
             if (row + 1 == rows || side == sides) continue;
             const std::uint32_t a = first + row * (sides + 1) + side, c = a + sides + 1;
             if (!closed(row)) piece->triangles.insert(piece->triangles.end(), {a, a + 1, c + 1});
