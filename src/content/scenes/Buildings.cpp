@@ -17,7 +17,7 @@ using engine::Vector3;
 
 namespace {
 
-constexpr Color kTiles{0.62f, 0.27f, 0.18f, 1}, kSlate{0.33f, 0.35f, 0.38f, 1}, kGlass{0.12f, 0.15f, 0.18f, 1}, kDoor{0.35f, 0.24f, 0.16f, 1};
+constexpr Color kTiles{0.62f, 0.27f, 0.18f, 1}, kSlate{0.33f, 0.35f, 0.38f, 1}, kGlass{0.12f, 0.15f, 0.18f, 1}, kPlanks{0.35f, 0.24f, 0.16f, 1};
 
 Color Shaded(Color color, float light) { return {Vector3(color) * light, color.a}; }
 
@@ -29,12 +29,12 @@ struct House {
     float pitch = 0.85f;                        // height of the gable by half its width
 };
 
-void AddFacade(content::Things& things, const House& house, float side) {
-    constexpr float kEvery = 3, kOut = 0.03f;   // m
-    const float x = side * (house.size.x / 2 + kOut);
-    const auto pane = [&](float y, float z, Vector2 size, Color color) { things.Box({x, y, z}, {2 * kOut, size.y, size.x}, color); };
-    for (float low = 1.5f; low < house.size.y; low += 2.7f)
-        for (float z = -house.size.z / 2 + kEvery / 2; z < house.size.z / 2; z += kEvery) pane(low, z, {1, 1.25f}, kGlass);
+void AddWindows(content::Things& things, const House& house) {
+    constexpr float kFirst = 1.5f, kStorey = 2.7f, kEvery = 3;                  // m
+    for (const float side : {-1.0f, 1.0f})
+        for (float y = kFirst; y < house.size.y; y += kStorey)
+            for (float z = (kEvery - house.size.z) / 2; z < house.size.z / 2; z += kEvery)
+                things.Box({side * house.size.x / 2, y, z}, {0.06f, 1.25f, 1}, kGlass);
 }
 
 void AddHouse(SceneObject& scene, content::Things& things, const content::Land& land, const House& house) {
@@ -43,8 +43,7 @@ void AddHouse(SceneObject& scene, content::Things& things, const content::Land& 
     const engine::Quaternion turn = engine::TurnAbout(engine::kUp, house.heading);
     things.StandAt(foot, turn);
     things.Box({0, half.y - kCellar / 2, 0}, house.size + engine::kUp * kCellar, house.walls);
-    AddFacade(things, house, -1);
-    AddFacade(things, house, 1);
+    AddWindows(things, house);
 
     // The ridge runs along z.
     const float top = house.size.y + half.x * house.pitch;
@@ -74,9 +73,14 @@ void AddHouse(SceneObject& scene, content::Things& things, const content::Land& 
 
 void content::AddHamlet(SceneObject& scene, const Land& land, Vector2 place) {
     constexpr Color kWhite{0.86f, 0.84f, 0.78f, 1}, kOchre{0.82f, 0.70f, 0.48f, 1}, kRose{0.80f, 0.62f, 0.54f, 1}, kStone{0.66f, 0.63f, 0.57f, 1};
-    const House houses[]{{{0, 0}, 20, {8, 5.6f, 12}, kWhite},        {{19, 6}, 105, {7.5f, 3, 10}, kOchre},  {{-18, 9}, -15, {8, 5.6f, 10}, kRose},
-                         {{-4, 24}, 80, {9, 3.2f, 16}, kDoor, kSlate}, {{24, 27}, 10, {7, 5.6f, 9}, kWhite},    {{-28, 31}, 50, {7, 3, 11}, kOchre},
-                         {{3, 47}, 95, {8, 7, 17}, kStone, kSlate, 1.1f}, {{3, 58.5f}, 95, {5, 15, 5}, kStone, kSlate, 2.2f}};
+    const House houses[]{{{0, 0}, 20, {8, 5.6f, 12}, kWhite},
+                         {{19, 6}, 105, {7.5f, 3, 10}, kOchre},
+                         {{-18, 9}, -15, {8, 5.6f, 10}, kRose},
+                         {{-4, 24}, 80, {9, 3.2f, 16}, kPlanks, kSlate},        // a barn
+                         {{24, 27}, 10, {7, 5.6f, 9}, kWhite},
+                         {{-28, 31}, 50, {7, 3, 11}, kOchre},
+                         {{3, 47}, 95, {8, 7, 17}, kStone, kSlate, 1.1f},       // the church and its tower
+                         {{-8.5f, 46}, 95, {5, 15, 5}, kStone, kSlate, 2.2f}};
     Things things;
     for (House house : houses) {
         house.place += place;

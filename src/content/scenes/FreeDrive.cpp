@@ -10,7 +10,7 @@
 #include "content/scenes/RoadLine.h"
 #include "content/scenes/Scenery.h"
 #include "content/scenes/SceneKit.h"
-#include "content/scenes/Traffic.h"
+#include "content/scenes/DriversPath.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/MeshCollider.h"
@@ -85,7 +85,7 @@ void content::BuildFreeDrive(SceneObject& scene) {
 
     const RoadLine& road = FreeDriveRoad();
     constexpr Vector2 kGround{-170, -250};
-    const std::vector<Yard> yards{{kGround, kGround + ProvingGround::kSize}, {{-205, -115}, {-170, -105}}};
+    const std::vector<Yard> yards{{kGround, kGround + kProvingGround}, {{-205, -115}, {-170, -105}}};
     const Land land(kSize, road, yards, {{{-90, 60}, 32, Patch::Gravel}, {{-20, 150}, 38, Patch::Sand}, {{40, -254}, 40, Patch::Gravel}});
     land.AddGround(scene);
     land.AddHorizon(scene);
@@ -94,16 +94,16 @@ void content::BuildFreeDrive(SceneObject& scene) {
     AddStartArch(scene, road, 100);
     AddHamlet(scene, land, {40, -275});
     AddWoods(scene, land);
-    ProvingGround::Add(scene, {kGround.x, 0, kGround.y});
+    AddProvingGround(scene, {kGround.x, 0, kGround.y});
     SceneKit::AddBlock(scene, {-187.5f, -0.5f, -110}, {35, 1, 10});
 
-    AddPath(scene, road, kRoadEdge + 6);
+    AddDriversPath(scene, road, kRoadEdge + 6);
 
-    const auto add = [&](int vehicle, float along) -> ZELK_CarController& {
+    const auto add = [&](Vehicle vehicle, float along) -> ZELK_CarController& {
         const RoadLine::Place place = road.At(along);
         return SceneKit::AddVehicle(scene, vehicle, place.position + place.right * 2.1f, place.forward);
     };
-    AddDriver(add(2, 760));
-    AddDriver(add(3, 1500));
-    add(0, 60);
+    add(kSedan, 60);                                    // the player's
+    AddDriver(add(kCoupe, 760));
+    AddDriver(add(kOffRoader, 1500));
 }

@@ -20,7 +20,7 @@ using namespace engine;
 
 namespace {
 
-struct Block {
+struct Obstacle {
     Vector3 center, size;                               // m
     Quaternion turn;
     Color color;
@@ -29,20 +29,20 @@ struct Block {
 constexpr Color kConcrete{0.66f, 0.65f, 0.62f, 1}, kYellow{0.90f, 0.68f, 0.12f, 1}, kRed{0.74f, 0.16f, 0.10f, 1}, kWood{0.60f, 0.44f, 0.27f, 1};
 
 // Rises from its foot toward +z and is closed below.
-Block Ramp(Vector3 foot, float width, float height, float degrees) {
+Obstacle Ramp(Vector3 foot, float width, float height, float degrees) {
     constexpr float kThickness = 0.6f;                  // m
     const Quaternion turn = TurnAbout(kRight, -degrees);
     const float length = height / std::sin(glm::radians(degrees));
     return {foot + turn * Vector3(0, -kThickness / 2, length / 2), {width, kThickness, length}, turn, kConcrete};
 }
 
-Block Standing(Vector3 foot, Vector3 size, Color color) {
+Obstacle Standing(Vector3 foot, Vector3 size, Color color) {
     constexpr float kSunk = 0.2f;                       // m, so that no lower side lies in the floor
     return {foot + kUp * (size.y - kSunk) / 2.0f, size + kUp * kSunk, {}, color};
 }
 
 // Two lanes, driven toward +z.
-std::vector<Block> Obstacles() {
+std::vector<Obstacle> Obstacles() {
     constexpr float kLane = 7, kWidth = 5;              // m
     constexpr float kDrop = 1.5f, kGentle = 4;          // m, degrees
     const float top = 30 + kDrop / std::tan(glm::radians(kGentle));
@@ -59,12 +59,12 @@ std::vector<Block> Obstacles() {
             Standing({0.5f, 1, 90}, {1, 1, 1}, kWood)};
 }
 
-std::shared_ptr<Mesh> MeshOf(std::span<const Block> blocks) {
+std::shared_ptr<Mesh> MeshOf(std::span<const Obstacle> blocks) {
     const Mesh& cube = *Mesh::Cube();
     std::vector<Vector3> positions, normals;
     std::vector<Color> colors;
     std::vector<std::uint32_t> triangles;
-    for (const Block& block : blocks) {
+    for (const Obstacle& block : blocks) {
         for (const std::uint32_t corner : cube.Triangles()) triangles.push_back(static_cast<std::uint32_t>(positions.size()) + corner);
         for (const Vector3& corner : cube.Positions()) positions.push_back(block.center + block.turn * (corner * block.size));
         for (const Vector3& normal : cube.Normals()) normals.push_back(block.turn * normal);
@@ -110,7 +110,7 @@ void AddFloor(SceneObject& scene, Vector3 corner) {
         const Vector2 middle = (low + high) / 2.0f, size = high - low;
         content::SceneKit::AddBlock(scene, corner + Vector3(middle.x, -kThick / 2, middle.y), {size.x, kThick, size.y}, ground);
     };
-    const Vector2 size = content::ProvingGround::kSize;
+    const Vector2 size = content::kProvingGround;
     add({0, 0}, {size.x, kHole.y}, content::Ground::Asphalt);
     add({0, far}, size, content::Ground::Asphalt);
     add({0, kHole.y}, {kHole.x, far}, content::Ground::Asphalt);
@@ -123,13 +123,13 @@ void AddFloor(SceneObject& scene, Vector3 corner) {
 
 }
 
-void content::ProvingGround::Add(SceneObject& scene, Vector3 corner) {
+void content::AddProvingGround(SceneObject& scene, Vector3 corner) {
     AddFloor(scene, corner);
 
-    const std::vector<Block> obstacles = Obstacles();
+    const std::vector<Obstacle> obstacles = Obstacles();
     const auto mesh = MeshOf(obstacles);
     SceneObject& solid = AddCourse(scene, "Obstacles from blocks", corner + Vector3(80, 0, 25), mesh);
-    for (const Block& block : obstacles) {
+    for (const Obstacle& block : obstacles) {
         auto& box = solid.AddChild("Block").Add<BoxCollider>();
         box.Host().SetLocalPosition(block.center);
         box.Host().SetLocalRotation(block.turn);

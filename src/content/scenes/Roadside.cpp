@@ -1,4 +1,5 @@
 // What tells drivers where the road goes: rails, posts and signs.
+#include <algorithm>
 #include <array>
 
 #include "content/Grounds.h"
@@ -60,8 +61,8 @@ void AddRails(SceneObject& scene, content::Things& things, const content::RoadLi
     constexpr float kStep = 5, kMore = 15;              // m
     for (const float side : {-1.0f, 1.0f}) {
         float from = -1;
-        for (float along = 0; along < road.Length(); along += kStep) {
-            const bool needed = -side * road.At(along).bend > kRailedBend;
+        for (float along = 0; along < road.Length() + kStep; along += kStep) {
+            const bool needed = along < road.Length() && -side * road.At(along).bend > kRailedBend;
             if (needed && from < 0) from = along;
             if (needed || from < 0) continue;
             if (along - from > 20) AddRail(scene, things, road, side, from - kMore, along + kMore);
@@ -96,8 +97,9 @@ void AddBendSigns(content::Things& things, const content::RoadLine& road) {
             things.StandAt(place.position + place.right * outside * kSignPlace, engine::Facing(place.forward * way - place.right * outside * 0.5f));
             const float toward = -outside * way;
             const auto flat = [&](float z, Color color, std::array<Vector2, 4> corners) {
+                if (toward < 0) std::ranges::reverse(corners);          // mirrored, they run the other way round
                 std::array<Vector3, 4> points;
-                for (int i = 0; i < 4; ++i) points[i] = Vector3(toward * corners[toward > 0 ? i : 3 - i].x, corners[toward > 0 ? i : 3 - i].y, z);
+                for (int i = 0; i < 4; ++i) points[i] = {toward * corners[i].x, corners[i].y, z};
                 things.Flat(points, color);
             };
             const float half = kWidth / 2, middle = (kLow + kHigh) / 2;

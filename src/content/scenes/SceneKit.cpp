@@ -37,12 +37,12 @@ void content::SceneKit::AddServices(SceneObject& scene) {
     AddCameras(scene);
 }
 
-ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, int number, Vector3 ground, Vector3 forward) {
-    const ZELK_CarController& vehicle = *ZELK_DemoVehicles::Instance()->vehicles.at(number);
-    const ZELK_WheelCollider& wheel = *vehicle.Host().FindBelow<ZELK_WheelCollider>(Inactive::Include);
+ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, Vehicle vehicle, Vector3 ground, Vector3 forward) {
+    const ZELK_CarController& source = *ZELK_DemoVehicles::Instance()->vehicles.at(vehicle);
+    const ZELK_WheelCollider& wheel = *source.Host().FindBelow<ZELK_WheelCollider>(Inactive::Include);
     const float height = wheel.wheelSettings.radius - wheel.wheelModel->LocalPosition().y;      // its wheels are shown where they rest
-    ZELK_CarController& car = World::Instantiate(vehicle, ground + kUp * height, Facing(forward), &scene);
-    car.Host().name = vehicle.Host().name;
+    ZELK_CarController& car = World::Instantiate(source, ground + kUp * height, Facing(forward), &scene);
+    car.Host().name = source.Host().name;
     return car;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "content/Grounds.h"
+#include "content/vehicles/Vehicles.h"
 #include "engine/math/Vector.h"
 
 namespace engine {
@@ -13,8 +14,7 @@ namespace content::SceneKit {
 
 void AddServices(engine::SceneObject& scene);       // vehicles and player, pointers, sun, sky and cameras
 
-// One of the vehicles that the program offers, by its number there.
-ZELK_CarController& AddVehicle(engine::SceneObject& scene, int number, engine::Vector3 ground, engine::Vector3 forward);
+ZELK_CarController& AddVehicle(engine::SceneObject& scene, Vehicle vehicle, engine::Vector3 ground, engine::Vector3 forward);
 
 // A solid block with its look. A large one is a floor without edges for the wheels to find.
 engine::SceneObject& AddBlock(engine::SceneObject& parent, engine::Vector3 center, engine::Vector3 size, Ground ground = Ground::Asphalt);

@@ -1,4 +1,4 @@
-// Trees, more of them the further from the road, and the hedge at the end of the world.
+// Trees, and the hedge at the end of the world.
 #include <array>
 #include <random>
 
@@ -22,6 +22,7 @@ namespace {
 constexpr float kLeaves = 0.5f;                         // alpha
 constexpr Color kBark{0.36f, 0.29f, 0.23f, 1};
 
+// Where a plant stands, and what sets it apart from others
 struct Spot {
     Vector3 place;
     float heading = 0, scale = 1;                       // degrees
@@ -112,7 +113,7 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
     constexpr float kBeyond = 180;                      // m outside, where nobody comes
     for (float z = -half.y - kBeyond; z < half.y + kBeyond; z += kSpacing)
         for (float x = -half.x - kBeyond; x < half.x + kBeyond; x += kSpacing) {
-            const Vector2 place(x + kSpacing * random(), z + kSpacing * random());
+            const Vector2 place{x + kSpacing * random(), z + kSpacing * random()};
             const float chance = random(), size = random(), tone = random(), kind = random();
             const float density = 0.03f + 0.75f * engine::SmoothStep((engine::Noise(place.x / 85 + 11, place.y / 85 + 5) - 0.5f) / 0.12f);
             if (chance > density) continue;

@@ -4,6 +4,9 @@
 
 namespace content {
 
+// The vehicles that the program offers, in the order of "ZELK_DemoVehicles"
+enum Vehicle { kSedan, kMinibus, kCoupe, kOffRoader, kRecoveryTruck, kPolice };
+
 VehicleSpec Sedan();            // mid-size saloon with rear-wheel drive
 VehicleSpec Coupe();            // light sports car with its engine in the middle
 VehicleSpec OffRoader();        // four driven wheels, long springs, a hitch

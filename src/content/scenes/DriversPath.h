@@ -9,6 +9,6 @@ namespace content {
 class RoadLine;
 
 // What AI drivers need to know of a road: a path in the right lane, where to slow down, and where one can drive.
-void AddPath(engine::SceneObject& scene, const RoadLine& road, float halfWidth);
+void AddDriversPath(engine::SceneObject& scene, const RoadLine& road, float halfWidth);
 
 }

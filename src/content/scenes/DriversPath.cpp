@@ -1,4 +1,4 @@
-#include "content/scenes/Traffic.h"
+#include "content/scenes/DriversPath.h"
 
 #include <cmath>
 
@@ -56,7 +56,7 @@ void AddBrakeZones(SceneObject& scene, const content::RoadLine& road) {
 
 }
 
-void content::AddPath(SceneObject& scene, const RoadLine& road, float halfWidth) {
+void content::AddDriversPath(SceneObject& scene, const RoadLine& road, float halfWidth) {
     AddWaypoints(scene, road);
     AddBrakeZones(scene, road);
 
