@@ -51,7 +51,7 @@ void Life::SortByRank(Batch& batch) {
 
 bool Life::MayBegin(const Component& component) {
     const SceneObject& host = *component.host;
-    return host.activeInTree && host.inScene && !host.doomed && !component.marked;
+    return host.activeInTree && host.inScene && !host.doomed && !component.marked && !component.ended;
 }
 
 void Life::Begin(std::span<SceneObject* const> trees) {
@@ -195,8 +195,8 @@ void Life::Leave(Object& object) {
 void Life::Leave(SceneObject& tree) {
     if (!PrepareToLeave(tree)) return;
     SceneObject* const trees[] = {&tree};
-    DisableAll(trees);
-    DestroyAll(trees);
+    do DisableAll(trees);
+    while (DestroyAll(trees));                              // hooks may have hung something living below
     Bury(tree);
 }
 
@@ -210,11 +210,11 @@ void Life::LeaveScene(bool keptToo) {
             if ((keptToo || !root->kept) && PrepareToLeave(*root)) leaving.push_back(root);
         return leaving.size() > before;
     };
-    while (takeNew()) {
+    takeNew();
+    do {
         do DisableAll(leaving);
         while (takeNew());
-        DestroyAll(leaving);
-    }
+    } while (DestroyAll(leaving));
     for (SceneObject* root : leaving) Bury(*root);
 }
 
@@ -242,12 +242,14 @@ void Life::DisableAll(std::span<SceneObject* const> trees) {
         if (batch[i]->host->doomed) Routines::StopAll(*batch[i]);
 }
 
-void Life::DestroyAll(std::span<SceneObject* const> trees) {
+// False when there was nothing left to call.
+bool Life::DestroyAll(std::span<SceneObject* const> trees) {
     Batch batch;
     for (const SceneObject* tree : trees) Collect(*tree, batch, [](const Component& component) { return component.created && !component.ended; });
     SortByRank(batch);
     for (std::size_t i = 0; i < batch.Size(); ++i)
-        if (batch[i]->host->doomed) Destroy(*batch[i]);
+        if (batch[i]->host->doomed && !batch[i]->running) Destroy(*batch[i]);
+    return batch.Size() > 0;
 }
 
 void Life::Leave(Component& component) {

@@ -88,7 +88,7 @@ private:
     static void Destroy(Component& component);
     static bool PrepareToLeave(SceneObject& tree);
     static void DisableAll(std::span<SceneObject* const> trees);
-    static void DestroyAll(std::span<SceneObject* const> trees);
+    static bool DestroyAll(std::span<SceneObject* const> trees);
     static void Bury(SceneObject& tree);
     static void EndIdentities(SceneObject& tree);
     template <class Function> static void Visit(HookNumber hook, Function call);

@@ -126,6 +126,22 @@ TEST(Life, LetsADyingTreeSayGoodbye) {
     EXPECT_EQ(goodbye.back(), "Camera frame");
 }
 
+TEST(Life, EndsWhatAHookMovesIntoADyingTreeOrOutOfItTooLate) {
+    TestRun run;
+    SceneObject& truck = World::Create("Truck");
+    SceneObject& crate = World::Create("Crate");
+    SceneObject& wheel = truck.AddChild("Wheel");
+    auto& driver = truck.Add<Traced<1>>();
+    crate.Add<Traced<>>();
+    wheel.Add<Traced<>>();
+    driver.atDisable = [&] { crate.SetParent(&truck); };
+    driver.atDestroy = [&] { wheel.SetParent(nullptr); };
+    TakeTrace();
+    World::DestroyNow(&truck);
+    run.Frames();
+    EXPECT_EQ(TakeTrace(), (Lines{"Wheel disable", "Truck disable", "Wheel destroy", "Truck destroy", "Crate disable", "Crate destroy"}));
+}
+
 TEST(Life, DestroysAComponentAloneAndAnObjectAfterGameTime) {
     TestRun run;
     SceneObject& object = World::Create("Object");
