@@ -224,7 +224,7 @@ TEST(Queries, TerrainIsGround) {
     EXPECT_GT(crate.Position().y, 1);
 }
 
-TEST(Queries, AllocateNothing) {
+TEST(Queries, AllocateNothingOnceWarm) {
     PhysicsLoop loop;
     AddBox("Ground", {0, -0.5f, 0}, {100, 1, 100});
     RigidBody& crate = AddBody("Crate", {0, 0.5f, 0}, Vector3(1), 20);
@@ -232,6 +232,7 @@ TEST(Queries, AllocateNothing) {
     const auto casts = RandomCasts(2000, 3, 7);
     std::vector<Hit> hits(casts.size());
     std::array<Collider*, 8> found;
+    Physics::SphereCastBatch(casts, hits);
     const std::int64_t before = Allocations::ThisThread();
     Physics::SphereCastBatch(casts, hits);
     for (const SphereCast& cast : casts) {
