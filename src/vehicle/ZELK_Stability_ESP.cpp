@@ -112,12 +112,13 @@ bool ZELK_Stability::Intervenes(YawMotion& yaw) {
 
 static bool CounterSteers(float steer, float yawRate) { return std::abs(steer) > 0.5f && std::abs(yawRate) > 0.05f && steer * yawRate < 0; }
 
-// Oversteer: the tail comes round. Understeer: the car runs wide.
+// Oversteer: the tail comes round. Understeer: the car runs wide. While the steering changes sides the reference lags on the old one,
+// so the car's own turning tells which it is, and oversteer counts at once: the other brake would turn the car further in.
 void ZELK_Stability::Classify(const YawMotion& yaw) {
-    const bool turnsTooMuch = std::abs(yawReference) < 0.02f || yawReference * yaw.error > 0;
+    const bool turnsTooMuch = std::abs(yawReference) < 0.02f || yaw.rate * yaw.error > 0;
     const bool oversteer = yaw.sliding || turnsTooMuch || CounterSteers(yaw.steer, yaw.rate);
     espDecisionTimer = std::max(0.0f, espDecisionTimer - Time::Delta());
-    if (oversteer != wasOversteer && (yaw.sliding || espDecisionTimer <= 0)) {
+    if (oversteer != wasOversteer && (oversteer || espDecisionTimer <= 0)) {
         wasOversteer = oversteer;
         espDecisionTimer = espModeCommitTime;
     }
@@ -168,7 +169,8 @@ void ZELK_Stability::BrakeOneWheel(const YawMotion& yaw) {
         const int index = leftIndex + (left ? 0 : 1);
         brakes[index] = Mix(espBrakes[index], left == brakeLeft ? torque : 0, Time::Delta() * espBrakeSmoothing);
         wheel.AddBrakeTorque(brakes[index]);
-        if (axle.isPower && brakes[index] > 1) wheel.motorTorque = 0;
+        // All of its drive at once would kick the car round, and the aid would stop and start for ever.
+        if (axle.isPower) wheel.motorTorque = engine::StepTo(wheel.motorTorque, 0, brakes[index]);
     });
     espBrakes = brakes;
 }

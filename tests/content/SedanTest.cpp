@@ -75,7 +75,7 @@ TEST(Sedan, StopsFromAHundredWithinFortyTwoMetresAndNoWheelLocks) {
 }
 
 TEST(Sedan, CornersSteadilyWithTheWheelFullyTurned) {
-    for (const float speed : {60.0f, 80.0f}) {
+    for (const float speed : {40.0f, 60.0f, 100.0f, 140.0f}) {
         TestWorld world;
         TestDriver driver(content::Sedan());
         world.RunUntil([&] { return HoldSpeed(driver, speed), driver.Speed() > speed - 3; });
@@ -88,9 +88,9 @@ TEST(Sedan, CornersSteadilyWithTheWheelFullyTurned) {
             most = std::max(most, driver.LateralG());
             return false;
         }, 5);
-        EXPECT_GT(least, 0.78f) << speed;
+        EXPECT_GT(least, 0.83f) << speed;
         EXPECT_LT(most - least, 0.02f) << speed;
-        EXPECT_LT(Slide(driver), 4) << speed;
+        EXPECT_LT(Slide(driver), 5) << speed;
     }
 }
 

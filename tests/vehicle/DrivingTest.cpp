@@ -122,7 +122,7 @@ TEST(SteeringWithKeys, ALaneChangeSettlesWithoutASecondSwing) {
     struct Case {
         float kmh, press;       // press: s, makes about 3.5 m
     };
-    for (const Case& c : {Case{50, 0.4f}, Case{100, 0.48f}, Case{150, 0.42f}}) {
+    for (const Case& c : {Case{50, 0.4f}, Case{100, 0.42f}, Case{150, 0.34f}}) {
         TestWorld world;
         engine::InputDevice& keyboard = engine::Input::AddDevice("Keyboard");
         ZELK_CarController& car = engine::World::Instantiate(content::BuildVehicle(content::Sedan()), {0, 0.5f, 0});
@@ -149,6 +149,6 @@ TEST(SteeringWithKeys, ALaneChangeSettlesWithoutASecondSwing) {
         }, 2);
         EXPECT_NEAR(car.Host().Position().x - lane, 3.5f, 1) << c.kmh;
         EXPECT_LT(secondSwing, 5) << c.kmh;         // deg/s, after up to 36
-        EXPECT_LT(settled, 0.7f) << c.kmh;
+        EXPECT_LT(settled, 0.6f) << c.kmh;
     }
 }

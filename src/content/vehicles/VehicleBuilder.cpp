@@ -139,18 +139,20 @@ void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {
 }
 
 void AddDriving(SceneObject& root, const VehicleSpec& spec) {
-    root.AddChild("Inputs").Add<ZELK_Input>().SetUpForAuthoring();
+    auto& inputs = root.AddChild("Inputs").Add<ZELK_Input>();
+    inputs.SetUpForAuthoring();
+    inputs.gripSteeringMargin = 1.5f;           // the front tyres hold best a little beyond the angle of a neutral car
 
-    // ESP must notice the understeer that is left once steering is limited to the grip of the front tyres, and yet let a steady
-    // corner alone: without the gradient it would brake the car into a sway.
+    // At full lock ESP asks for a little more than the front tyres hold, and pulls the car gently into the bend. The aid stops late:
+    // what starts and stops in a steady corner makes the car sway.
     auto& stability = root.AddChild("Stability").Add<ZELK_Stability>();
     stability.espDeadband = 4.5f;
-    stability.espDeactivationDeadband = 2;
-    stability.sideslipMaxAngle = 8;
+    stability.espDeactivationDeadband = 1.2f;
+    stability.sideslipMaxAngle = 9;
     stability.sideslipMaxRate = 35;
     stability.estimatedMu = 1.4f;
-    stability.understeerGradient = 0.0006f;
-    stability.espPGain = 2;
+    stability.understeerGradient = 0.001f;
+    stability.espPGain = 3;
     stability.steerHelperStrength = stability.tractionHelperStrength = 0.1f;
 
     auto& aero = root.AddChild("Aero").Add<ZELK_AeroDynamics>();
