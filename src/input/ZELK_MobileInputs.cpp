@@ -103,9 +103,7 @@ bool ZELK_MobileInputs::PlayerReady() const {
 
 void ZELK_MobileInputs::ShowNitrousButton() {
     ZELK_CarController* car = ZELKSceneManager().activePlayerVehicle.get();
-    if (!car) return;
-    ZELK_OtherAddons* addons = car->OtherAddonsManager();
-    Show(nos, addons && addons->Nos());
+    if (car) Show(nos, car->Addon(&ZELK_OtherAddons::Nos) != nullptr);
 }
 
 void ZELK_MobileInputs::ShowSteeringControls() {

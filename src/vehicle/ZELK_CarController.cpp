@@ -61,9 +61,11 @@ void ZELK_CarController::OnStart() {
 
 void ZELK_CarController::ResetVehicle() { static_cast<ZELK_VehicleState&>(*this) = {}; }
 
-bool ZELK_CarController::HasAI() {
-    ZELK_OtherAddons* const addons = OtherAddonsManager();
-    return addons && addons->AI();
+bool ZELK_CarController::HasAI() { return Addon(&ZELK_OtherAddons::AI) != nullptr; }
+
+ZELK_AI* ZELK_CarController::ActiveAI() {
+    ZELK_AI* const ai = Addon(&ZELK_OtherAddons::AI);
+    return ai && ai->ActiveAndEnabled() ? ai : nullptr;
 }
 
 bool ZELK_CarController::IsGrounded() {
@@ -80,8 +82,7 @@ bool ZELK_CarController::IsControllableByPlayer() {
 }
 
 ZELK_TrailerController* ZELK_CarController::ConnectedTrailer() {
-    ZELK_OtherAddons* const addons = OtherAddonsManager();
-    ZELK_TrailerAttacher* const hitch = addons ? addons->TrailAttacher() : nullptr;
+    const ZELK_TrailerAttacher* const hitch = Addon(&ZELK_OtherAddons::TrailAttacher);
     ZELK_TrailerController* const trailer = hitch ? hitch->attachedTrailer.get() : nullptr;
     return trailer && trailer->attached ? trailer : nullptr;
 }

@@ -4,6 +4,7 @@
 #include "vehicle/ZELK_MainComponent.h"
 #include "vehicle/ZELK_Settings.h"
 
+class ZELK_AI;
 class ZELK_TrailerController;
 
 // What a vehicle does now. Written by its car controller in each physics step, read by everybody.
@@ -64,6 +65,7 @@ public:
     float absoluteSpeed() const { return speed < 0 ? -speed : speed; }
     bool IsGrounded();                          // one axle at least
     bool IsControllableByPlayer();
+    ZELK_AI* ActiveAI();                        // at the wheel; null: nobody, or one that is switched off
     ZELK_TrailerController* ConnectedTrailer(); // null: none is hitched
 
     void SetCanControl(bool state) { canControl = state; }

@@ -41,10 +41,9 @@ engine::Routine ZELK_CarController::ApplyBehavior() {
     ApplyBehaviorToAids(*behavior);
 
     // An AI at the wheel keeps its own way of steering.
-    ZELK_OtherAddons* const addons = OtherAddonsManager();
-    ZELK_AI* const ai = addons ? addons->AI() : nullptr;
-    const bool ownsSteering = !(ai && ai->ActiveAndEnabled());
-    if (!ownsSteering) ai->ApplyBehaviorToSavedDefaults(*behavior);
+    ZELK_AI* const ai = ActiveAI();
+    const bool ownsSteering = !ai;
+    if (ai) ai->ApplyBehaviorToSavedDefaults(*behavior);
 
     if (ZELK_Input* inputs = Inputs()) {
         inputs->steeringCurve = behavior->steeringCurve;

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "effects/ZELK_Lights.h"
+#include "engine/math/Mean.h"
 #include "engine/math/Scalar.h"
 #include "engine/physics/RigidBody.h"
 #include "vehicle/ZELK_Axle.h"
@@ -20,23 +21,13 @@
 #include "wheels/ZELK_WheelCollider.h"
 
 using engine::Clamp01;
+using engine::Mean;
 using engine::Ref;
 
 namespace {
 
 constexpr float kMsToKmh = 3.6f;
 constexpr float kRpmToKmh = 2 * std::numbers::pi_v<float> * 60 / 1000;      // per metre of radius
-
-struct Mean {
-    float sum = 0;
-    int count = 0;
-
-    void Add(float value) {
-        sum += value;
-        ++count;
-    }
-    float Value() const { return count > 0 ? sum / static_cast<float>(count) : 0; }
-};
 
 template <class Visit> void EachLiveWheel(const ZELK_Axle& axle, Visit visit) {
     for (ZELK_WheelCollider* wheel : axle.Wheels())
@@ -84,8 +75,7 @@ void ZELK_CarController::VehicleInputs() {
     const ZELK_Engine* const engine = Engine();
     const ZELK_Clutch* const clutch = Clutch();
     const ZELK_Gearbox* const gearbox = Gearbox();
-    ZELK_OtherAddons* const addons = OtherAddonsManager();
-    const ZELK_Nos* const nos = addons ? addons->Nos() : nullptr;
+    const ZELK_Nos* const nos = Addon(&ZELK_OtherAddons::Nos);
 
     fuelInput_V = engine ? engine->fuelInput : 0;
     throttleInput_V = AppliedThrottle();

@@ -1,6 +1,6 @@
 #include "vehicle/ZELK_Clutch.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include "engine/core/Time.h"
 #include "engine/math/Scalar.h"
@@ -49,7 +49,7 @@ float ZELK_Clutch::AutomaticTarget() {
     float engaged = Clamp01((car.absoluteSpeed() - 5) / 10);
 
     const ZELK_Gearbox* const gearbox = car.Gearbox();
-    const float ratio = gearbox && gearbox->gearInput > 0 ? std::abs(gearbox->CurrentGearRatio()) : 0;
+    const float ratio = gearbox ? gearbox->EngagedRatio() : 0;
     if (ratio > 0) {
         const ZELK_Engine* const engine = car.Engine();
         const float low = 0.5f * (engine ? engine->minEngineRPM : engageRPM);

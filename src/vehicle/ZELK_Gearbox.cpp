@@ -1,6 +1,7 @@
 #include "vehicle/ZELK_Gearbox.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/core/Time.h"
 #include "engine/math/Scalar.h"
@@ -119,6 +120,8 @@ float ZELK_Gearbox::CurrentGearRatio() const {
     if (gearRatios.empty()) return 0;
     return IsInReverseGear() ? -ReverseGearRatio() : gearRatios[InRange(currentGear)];
 }
+
+float ZELK_Gearbox::EngagedRatio() const { return gearInput > 0 ? std::abs(CurrentGearRatio()) : 0; }
 
 float ZELK_Gearbox::ReverseGearRatio() const {
     if (gearRatios.empty()) return 0;

@@ -54,6 +54,7 @@ public:
     ZELK_Event_Output outputEvent;              // to every differential
 
     float CurrentGearRatio() const;             // negative in reverse, 0 without gears
+    float EngagedRatio() const;                 // without sign; 0 while no gear ties engine and wheels
     float ReverseGearRatio() const;             // positive
     float LastForwardGearRatio() const;
     bool ParkSelected() const {                 // an automatic one holds the car

@@ -5,14 +5,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/math/Mean.h"
 #include "engine/math/Scalar.h"
 #include "engine/physics/Physics.h"
 #include "input/ZELK_InputManager.h"
-#include "vehicle/ZELK_AI.h"
 #include "vehicle/ZELK_Axle.h"
 #include "vehicle/ZELK_Axles.h"
 #include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_OtherAddons.h"
 #include "vehicle/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolverMath.h"
@@ -147,51 +146,34 @@ void ZELK_Input::SwapPedals() {
 
 // Turns the front wheels towards where they slide, the more the less the driver steers.
 void ZELK_Input::CounterSteer() {
-    float slip = 0;
-    int wheels = 0;
-    if (ZELK_Axle* front = CarController()->FrontAxle())
-        for (ZELK_WheelCollider* wheel : {front->leftWheelCollider.get(), front->rightWheelCollider.get()})
-            if (wheel) {
-                slip += wheel->SidewaysSlip();
-                ++wheels;
-            }
-    if (wheels > 0) slip /= static_cast<float>(wheels);
+    engine::Mean slip;
+    if (const ZELK_Axle* front = CarController()->FrontAxle())
+        for (ZELK_WheelCollider* wheel : front->Wheels())
+            if (wheel) slip.Add(wheel->SidewaysSlip());
 
-    steerInput += Clamp(slip * counterSteerFactor, -1, 1) * (1 - std::abs(steerInput));
+    steerInput += Clamp(slip.Value() * counterSteerFactor, -1, 1) * (1 - std::abs(steerInput));
     if (std::abs(steerInput) < 0.02f) steerInput = 0;
 }
 
 // No more steering than the corner that the tyres can hold at this speed.
 float ZELK_Input::LimitSteerToGrip(float steer) {
     ZELK_CarController& car = *CarController();
-    ZELK_Axle* front = car.FrontAxle();
-    ZELK_Axle* rear = car.RearAxle();
-    if (!front || !rear || front == rear || !front->isSteer) return steer;
-    const ZELK_WheelCollider* left = front->leftWheelCollider.get();
-    const ZELK_WheelCollider* right = front->rightWheelCollider.get();
-    const ZELK_WheelCollider* behind = rear->leftWheelCollider ? rear->leftWheelCollider.get() : rear->rightWheelCollider.get();
+    const ZELK_Axle *front = car.FrontAxle(), *rear = car.RearAxle();
+    if (!front || !rear || front == rear || !front->isSteer || !front->leftWheelCollider || !front->rightWheelCollider) return steer;
     const float maxSteer = front->maxSteerAngle * std::abs(front->steerMultiplier);
-    if (!left || !right || !behind || maxSteer <= 0) return steer;
-
     const ZELK_Settings::BehaviorType* behavior = car.GetVehicleBehaviorType();
-    if (behavior && behavior->driftMode) return steer;
-    ZELK_OtherAddons* addons = car.OtherAddonsManager();
-    const ZELK_AI* driver = addons ? addons->AI() : nullptr;
-    if (driver && driver->ActiveAndEnabled()) return steer;
+    if (maxSteer <= 0 || (behavior && behavior->driftMode) || car.ActiveAI()) return steer;
 
-    float mu = 0;
-    int wheels = 0;
-    for (const ZELK_WheelCollider* wheel : {left, right})
-        if (wheel->IsLive() && wheel->ActiveAndEnabled()) {
-            mu += wheel->publishedPeakGripLateral;
-            ++wheels;
-        }
-    if (wheels == 0) return steer;
+    engine::Mean grip;
+    for (const ZELK_WheelCollider* wheel : front->Wheels())
+        if (wheel->IsLive() && wheel->ActiveAndEnabled()) grip.Add(wheel->publishedPeakGripLateral);
     // The traction helper softens the front tyres; that must not lower the limit, too.
-    mu /= static_cast<float>(wheels) * std::max(0.05f, front->tractionHelpedSidewaysStiffness);
+    const float mu = grip.Value() / std::max(0.05f, front->tractionHelpedSidewaysStiffness);
 
-    const engine::Vector3 frontCenter = (left->Host().Position() + right->Host().Position()) / 2.0f;
-    const float wheelbase = glm::dot(frontCenter - behind->Host().Position(), car.Host().Forward());
+    engine::Vector3 frontCenter, rearCenter;
+    front->TryGetWheelCenter(frontCenter);
+    rear->TryGetWheelCenter(rearCenter);
+    const float wheelbase = glm::dot(frontCenter - rearCenter, car.Host().Forward());
     const float limit = ZELK_WheelSolverMath::GripSteerLimitDeg(wheelbase, mu, car.absoluteSpeed() / 3.6f,
                                                                 glm::length(engine::Physics::gravity), gripSteeringMargin) / maxSteer;
     return limit < 1 ? Clamp(steer, -limit, limit) : steer;
@@ -236,7 +218,7 @@ bool ZELK_Input::HasSolverSteeredWheels() {
     if (!axles) return false;
     for (const engine::Ref<ZELK_Axle>& axle : axles->Axles()) {
         if (!axle || !axle->isSteer) continue;
-        for (const ZELK_WheelCollider* wheel : {axle->leftWheelCollider.get(), axle->rightWheelCollider.get()})
+        for (const ZELK_WheelCollider* wheel : axle->Wheels())
             if (wheel && wheel->solverDriven && wheel->IsLive() && wheel->ActiveAndEnabled()) return true;
     }
     return false;

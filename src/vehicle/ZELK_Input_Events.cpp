@@ -190,8 +190,7 @@ void ZELK_Input::ZELK_InputManager_OnPressedIndicatorLights() { ToggleIndicators
 
 void ZELK_Input::ZELK_InputManager_OnTrailerDetach() {
     ZELK_CarController* car = PlayersCar();
-    ZELK_OtherAddons* addons = car ? car->OtherAddonsManager() : nullptr;
-    ZELK_TrailerAttacher* hitch = addons ? addons->TrailAttacher() : nullptr;
+    ZELK_TrailerAttacher* hitch = car ? car->Addon(&ZELK_OtherAddons::TrailAttacher) : nullptr;
     if (!hitch || !hitch->attachedTrailer) return;
     hitch->attachedTrailer->DetachTrailer();
     Inform("Trailer Detached");
@@ -199,8 +198,7 @@ void ZELK_Input::ZELK_InputManager_OnTrailerDetach() {
 
 ZELK_Recorder* ZELK_Input::PlayersRecorder() {
     ZELK_CarController* car = PlayersCar();
-    ZELK_OtherAddons* addons = car ? car->OtherAddonsManager() : nullptr;
-    return addons ? addons->Recorder() : nullptr;
+    return car ? car->Addon(&ZELK_OtherAddons::Recorder) : nullptr;
 }
 
 void ZELK_Input::KWEP_InputManager_OnRecord() {

@@ -57,6 +57,10 @@ public:
     ZELK_Customizer* Customizer();
     ZELK_Lod* LOD();
     ZELK_OtherAddons* OtherAddonsManager();
+    template <class Module> Module* Addon(Module* (ZELK_OtherAddons::*module)()) {         // as in Addon(&ZELK_OtherAddons::Nos)
+        ZELK_OtherAddons* const manager = OtherAddonsManager();
+        return manager ? (manager->*module)() : nullptr;
+    }
     ZELK_Modules* ModulesManager();
 
     // These lists may hold entries that were destroyed since.

@@ -16,10 +16,8 @@
 #include "input/ZELK_RebindSaveLoad.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "ui/ZELK_UIManager.h"
-#include "vehicle/ZELK_AI.h"
 #include "vehicle/ZELK_CarController.h"
 #include "vehicle/ZELK_Events.h"
-#include "vehicle/ZELK_OtherAddons.h"
 #include "vehicle/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolver.h"
@@ -87,25 +85,24 @@ void ZELK_SceneManager::OnFrame() {
 void ZELK_SceneManager::FindVehicles() {
     ZELK_CarController* candidate = nullptr;
     World::Each<ZELK_CarController>([&](ZELK_CarController& car) {
-        if (!car.ActiveAndEnabled() || std::ranges::find(allVehicles, &car) != allVehicles.end()) return;
-        allVehicles.push_back(&car);
-
-        ZELK_OtherAddons* const addons = car.OtherAddonsManager();
-        const ZELK_AI* const ai = addons ? addons->AI() : nullptr;
-        const bool drivesItself = ai && ai->ActiveAndEnabled();
-        if (registerLastVehicleAsPlayer && !activePlayerVehicle && !car.neverAutoRegister && !drivesItself) candidate = &car;
+        if (!car.ActiveAndEnabled() || !Enlist(car)) return;
+        if (registerLastVehicleAsPlayer && !activePlayerVehicle && !car.neverAutoRegister && !car.ActiveAI()) candidate = &car;
     });
     if (candidate) RegisterPlayer(candidate);
 }
 
+bool ZELK_SceneManager::Enlist(ZELK_CarController& car) {
+    if (std::ranges::find(allVehicles, &car) != allVehicles.end()) return false;
+    allVehicles.push_back(&car);
+    return true;
+}
+
 void ZELK_SceneManager::ZELK_Events_OnZELKSpawned(ZELK_CarController& car) {
-    ZELK_Events_OnZELKAISpawned(car);
+    Enlist(car);
     if (registerLastVehicleAsPlayer && !car.neverAutoRegister) RegisterPlayer(&car);
 }
 
-void ZELK_SceneManager::ZELK_Events_OnZELKAISpawned(ZELK_CarController& car) {
-    if (std::ranges::find(allVehicles, &car) == allVehicles.end()) allVehicles.push_back(&car);
-}
+void ZELK_SceneManager::ZELK_Events_OnZELKAISpawned(ZELK_CarController& car) { Enlist(car); }
 
 void ZELK_SceneManager::ZELK_Events_OnZELKDestroyed(ZELK_CarController& car) { std::erase(allVehicles, &car); }
 

@@ -79,6 +79,7 @@ private:
     void ZELK_Events_OnZELKUISpawned(ZELK_UIManager& ui);
     void ZELK_Events_OnZELKUIDestroyed(ZELK_UIManager& ui);
 
+    bool Enlist(ZELK_CarController& car);               // false: it was known
     void FindVehicles();
     void Watch(ZELK_CarController* vehicle);            // the player's camera, unless a replay has it
     engine::Routine GatherTerrains();

@@ -130,8 +130,8 @@ void ZELK_TrailerController::DetachTrailer() {
 }
 
 void ZELK_TrailerController::NoteOnVehicle(ZELK_TrailerController* trailer) {
-    ZELK_OtherAddons* const addons = carController ? carController->OtherAddonsManager() : nullptr;
-    if (ZELK_TrailerAttacher* hitch = addons ? addons->TrailAttacher() : nullptr) hitch->attachedTrailer = trailer;
+    ZELK_TrailerAttacher* const hitch = carController ? carController->Addon(&ZELK_OtherAddons::TrailAttacher) : nullptr;
+    if (hitch) hitch->attachedTrailer = trailer;
 }
 
 // Driving
