@@ -25,7 +25,7 @@ void ZELK_Engine::OnCreate() {
 
 void ZELK_Engine::OnStart() {
     if (enableDynamicAcceleration) baseEngineAccelerationRate = engineAccelerationRate;
-    if (autoCreateNMCurve) CheckAndCreateNMCurve();
+    CheckAndCreateNMCurve();
 }
 
 void ZELK_Engine::Reload() {
@@ -223,7 +223,7 @@ float ZELK_Engine::GetDrivetrainDisengagement() {
 
 float ZELK_Engine::EngagedRatio() {
     const ZELK_Gearbox* const gearbox = CarController()->Gearbox();
-    return gearbox && gearbox->gearInput > 0 ? std::abs(gearbox->CurrentGearRatio()) : 0;
+    return gearbox ? gearbox->EngagedRatio() : 0;
 }
 
 float ZELK_Engine::WheelDrivenRPM() { return CarController()->GetAverageDrivenWheelEngineRPM(EngagedRatio()); }

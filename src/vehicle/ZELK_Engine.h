@@ -97,7 +97,7 @@ public:
     void DisableOverride() { overrideEngineRPM = false; }
 
     // For content, after it has changed what the results follow from
-    void CheckAndCreateNMCurve();
+    void CheckAndCreateNMCurve();               // unless it was drawn by hand
     void UpdateMaximumSpeed();                  // final drives from maximumSpeed
     void RetrieveMaximumSpeed();                // maximumSpeed from final drives
 
@@ -127,7 +127,7 @@ private:
     float GetNegativeFeedbackTorqueScale();
     void NegativeFeedback();
 
-    float EngagedRatio();                       // without sign, 0 while no gear ties engine and wheels
+    float EngagedRatio();                       // of the gearbox; 0: none
     float WheelDrivenRPM();                     // engine speed that belongs to the driven wheels in this gear
     float SpeedShare() const;                   // 0..1 from idle to red line
     void UpdateEngineVibration(float deltaTime);

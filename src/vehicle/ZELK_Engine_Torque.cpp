@@ -7,6 +7,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
 #include "engine/core/Time.h"
+#include "engine/math/Mean.h"
 #include "engine/math/Scalar.h"
 #include "vehicle/ZELK_Axle.h"
 #include "vehicle/ZELK_CarController.h"
@@ -119,6 +120,7 @@ void ZELK_Engine::NegativeFeedback() {
 }
 
 void ZELK_Engine::CheckAndCreateNMCurve() {
+    if (!autoCreateNMCurve) return;
     NMCurve.keys = {{minEngineRPM, 0.38f},
                     {Mix(minEngineRPM, peakRPM, 0.55f), 0.82f},
                     {peakRPM, 1},
@@ -140,19 +142,14 @@ ZELK_Engine::FinalDrives ZELK_Engine::CollectFinalDrives() {
     const float top = gearbox ? gearbox->LastForwardGearRatio() : 0;
     if (top <= 0) return drives;
 
-    float radii = 0;
-    int axles = 0;
+    engine::Mean radius;                        // without axles that have lost both wheels
     for (const Ref<ZELK_Differential>& differential : car->Differentials()) {
         if (!differential || !differential->Host().ActiveInTree() || !differential->connectedAxle) continue;
         drives.differentials.push_back(differential.get());
-        const float radius = ZELK_CarController::GetAverageWheelRadius(differential->connectedAxle.get());
-        if (radius <= 0) continue;              // both its wheels are off
-        radii += radius;
-        ++axles;
+        const float ofAxle = ZELK_CarController::GetAverageWheelRadius(differential->connectedAxle.get());
+        if (ofAxle > 0) radius.Add(ofAxle);
     }
-    if (axles == 0) return drives;
-    const float circumference = 2 * std::numbers::pi_v<float> * radii / static_cast<float>(axles);
-    drives.speedAtRedLine = circumference * maxEngineRPM / top * 60 / 1000;
+    drives.speedAtRedLine = 2 * std::numbers::pi_v<float> * radius.Value() * maxEngineRPM / top * 60 / 1000;
     return drives;
 }
 

@@ -134,6 +134,11 @@ TEST(Engine, MakesItsCurveFromThreeSpeeds) {
     for (const Curve::Key& key : bench.Engine().NMCurve.keys) speeds.push_back(key.x);
     EXPECT_EQ(speeds, (std::vector<float>{750, 2537.5f, 4000, 5350, 7000}));
     EXPECT_EQ(bench.Engine().NMCurve.At(4000), 1);
+
+    bench.Engine().autoCreateNMCurve = false;           // drawn by hand, it stays as it is
+    bench.Engine().NMCurve = {{{0, 1}, {8000, 1}}};
+    bench.Engine().CheckAndCreateNMCurve();
+    EXPECT_EQ(bench.Engine().NMCurve.keys.size(), 2u);
 }
 
 TEST(Engine, LimiterHoldsTheRedLineInNeutral) {
