@@ -27,7 +27,7 @@ struct ZELK_Stability::YawMotion {
 
 void ZELK_Stability::StepESP() {
     const auto complete = [](const ZELK_Axle* axle) { return axle && axle->leftWheelCollider && axle->rightWheelCollider; };
-    if (!complete(frontAxle.get()) || !complete(rearAxle.get())) {
+    if (!CarController()->Rigid() || !complete(frontAxle.get()) || !complete(rearAxle.get())) {
         StopESP();
         debugYawActualDegS = debugYawRefDegS = debugYawErrorDegS = debugSideslipAngleDeg = debugSideslipRateDegS = 0;
         return;
