@@ -32,13 +32,14 @@ RigidBody* Collider::Body() const {
 }
 
 Bounds Collider::WorldBounds() const {
-    Vector3 low, high;
-    if (*state) (*state)->shape.Box((*state)->pose, low, high);
-    else {
+    Box box;
+    if (*state) {
+        box = (*state)->shape.Around((*state)->pose);
+    } else {
         const PlacedShape placed = MakeShape(Host().WorldScale());
-        placed.shape.Box({Host().PointToWorld(placed.center), Host().Rotation() * placed.rotation}, low, high);
+        box = placed.shape.Around({Host().PointToWorld(placed.center), Host().Rotation() * placed.rotation});
     }
-    return {(low + high) * 0.5f, (high - low) * 0.5f};
+    return {(box.Low() + box.High()) * 0.5f, (box.High() - box.Low()) * 0.5f};
 }
 
 ColliderSettings BoxCollider::Settings() const { return {.center = center, .size = size}; }

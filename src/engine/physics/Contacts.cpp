@@ -213,9 +213,8 @@ bool Overlapping(const ColliderState& trigger, const ColliderState& other) {
     const Shape& shape = trigger.shape;
     if (shape.kind == Shape::Kind::Capsule && shape.halfLength == 0)
         return other.shape.Touches(frame.ToLocal(trigger.pose.position), shape.radius);
-    Vector3 low, high;
-    shape.Box({}, low, high);
-    const Vector3 center = frame.ToLocal(trigger.pose.ToWorld((low + high) * 0.5f));
+    const Box box = shape.Around({});
+    const Vector3 low = box.Low(), high = box.High(), center = frame.ToLocal(trigger.pose.ToWorld((low + high) * 0.5f));
     return other.shape.Touches(BoxSweep{center, glm::conjugate(frame.rotation) * trigger.pose.rotation, (high - low) * 0.5f});
 }
 
@@ -223,9 +222,7 @@ bool Overlapping(const ColliderState& trigger, const ColliderState& other) {
 
 void Contacts::TellTriggers(const PhysicsWorld& world) {
     for (const ColliderState* trigger : world.triggers) {
-        Vector3 low, high;
-        trigger->shape.Box(trigger->pose, low, high);
-        world.EachNear(low, high, [&](const ColliderState& other) {
+        world.EachNear(trigger->box, [&](const ColliderState& other) {
             if (other.body == trigger->body || ignoredLayers[trigger->collider.Host().layer] >> other.collider.Host().layer & 1) return;
             if (!Overlapping(*trigger, other)) return;
             const auto [entry, isNew] = overlaps.try_emplace(PairKey{trigger->number, other.number});

@@ -44,26 +44,11 @@ template <class T, class Before> void Insert(std::span<T> list, int& count, cons
     *place = item;
 }
 
-struct Box {
-    Vector3 low, high;
-
-    void Include(const Box& other) {
-        low = glm::min(low, other.low);
-        high = glm::max(high, other.high);
-    }
-    bool Touches(const Box& other) const {
-        return glm::all(glm::lessThanEqual(low, other.high)) && glm::all(glm::lessThanEqual(other.low, high));
-    }
-    bool Holds(const Box& other) const {
-        return glm::all(glm::lessThanEqual(low, other.low)) && glm::all(glm::lessThanEqual(other.high, high));
-    }
-    bool FitsInto(float size) const { return !glm::any(glm::greaterThan(high - low, Vector3(size))); }
-};
-
 Box PathOf(Vector3 origin, Vector3 direction, float radius, float length) {
     constexpr float kRounding = 1e-3f;
-    const Vector3 end = origin + direction * length;
-    return {glm::min(origin, end) - (radius + kRounding), glm::max(origin, end) + (radius + kRounding)};
+    Box path{origin, origin};
+    path.Include({origin + direction * length, origin + direction * length});
+    return path.Grown(radius + kRounding);
 }
 
 Box PathOf(const SphereCast& cast) { return PathOf(cast.origin, cast.direction, cast.radius, cast.length); }
@@ -75,60 +60,61 @@ void KeepNearer(Hit& best, const ColliderState& state, const Touch& touch) {
     if (!best || Nearer(hit, best)) best = hit;
 }
 
-// The colliders around a car, found once for all its wheels.
-struct Place {
-    struct Near {
-        const ColliderState* state;
-        Box box;
-    };
-    Box box;
-    std::vector<Near> colliders;
+bool AskAlike(const SphereCast& a, const SphereCast& b) { return a.layers == b.layers && a.ignored == b.ignored; }
 
-    void Search(std::span<const SphereCast> casts) {
-        box = PathOf(casts[0]);
-        for (const SphereCast& cast : casts.subspan(1)) {
+// The first few of the casts that ask for the same and whose paths fit into a box of this size: at least one.
+struct Run {
+    Box box;
+    std::size_t length = 1;
+
+    Run(std::span<const SphereCast> casts, float size, std::size_t most) : box(PathOf(casts[0])) {
+        for (; length < std::min(casts.size(), most) && AskAlike(casts[0], casts[length]); ++length) {
             Box larger = box;
-            larger.Include(PathOf(cast));
-            if (!larger.FitsInto(kPlaceSize)) break;
+            larger.Include(PathOf(casts[length]));
+            if (!larger.FitsInto(size)) return;
             box = larger;
         }
+    }
+};
+
+// What the wheels of a car may touch, found once for all of them.
+struct Place {
+    Box box;
+    SphereCast asked;
+    std::vector<const ColliderState*> colliders;
+
+    void Search(std::span<const SphereCast> casts) {
+        box = Run(casts, kPlaceSize, casts.size()).box;
+        asked = casts[0];
         colliders.clear();
-        PhysicsWorld::Get().EachNear(box.low, box.high, [&](const ColliderState& state) {
-            colliders.push_back({&state, {FromSolver(state.leaf->volume.Mins()), FromSolver(state.leaf->volume.Maxs())}});
+        PhysicsWorld::Get().EachNear(box, [&](const ColliderState& state) {
+            if (Asked(state, asked.layers, asked.ignored)) colliders.push_back(&state);
         });
     }
 };
 
 // Casts that lie close together, like the fan of a wheel, share one search for triangles.
-void CastTogether(std::span<const SphereCast> casts, std::span<const Box> paths, const Box& around, const Place& place,
-                  std::span<Hit> hits) {
+void CastTogether(std::span<const SphereCast> casts, const Box& around, const Place& place, std::span<Hit> hits) {
     static thread_local SphereFan fan;              // too large to be made anew for each wheel
-    for (const auto& [near, box] : place.colliders) {
-        if (!box.Touches(around)) continue;
-        const ColliderState& state = *near;
-        std::array<int, kRunLength> asking;
-        int count = 0;
-        for (int i = 0; i < static_cast<int>(casts.size()); ++i)
-            if (Asked(state, casts[i].layers, casts[i].ignored) && paths[i].Touches(box)) asking[count++] = i;
-        if (count == 0) continue;
-
-        for (int k = 0; k < count; ++k) {
-            const int i = asking[k];
-            fan.Start(k, state.pose.ToLocal(casts[i].origin), state.pose.DirectionToLocal(casts[i].direction), casts[i].radius,
+    const int count = static_cast<int>(casts.size());
+    for (const ColliderState* state : place.colliders) {
+        if (!state->box.Touches(around)) continue;
+        for (int i = 0; i < count; ++i)
+            fan.Start(i, state->pose.ToLocal(casts[i].origin), state->pose.DirectionToLocal(casts[i].direction), casts[i].radius,
                       hits[i] ? hits[i].distance : casts[i].length);
-        }
-        if (state.shape.kind == Shape::Kind::Surface) {
-            Box local = PathOf(fan.sweeps[0]);
-            for (int k = 1; k < count; ++k) local.Include(PathOf(fan.sweeps[k]));
-            state.shape.mesh->Triangles().EachNear(local.low, local.high, [&](const Triangle& triangle) {
+
+        if (state->shape.kind == Shape::Kind::Surface) {
+            Box local;
+            for (int i = 0; i < count; ++i) local.Include(PathOf(fan.sweeps[i]));
+            state->shape.mesh->Triangles().EachNear(local, [&](const Triangle& triangle) {
                 fan.Add(triangle);
                 return true;
             });
-            for (int k = 0; k < count; ++k) fan.sweeps[k].FinishEdges();
+            for (int i = 0; i < count; ++i) fan.sweeps[i].FinishEdges();
         } else {
-            for (int k = 0; k < count; ++k) state.shape.Sweep(fan.sweeps[k]);
+            for (int i = 0; i < count; ++i) state->shape.Sweep(fan.sweeps[i]);
         }
-        for (int k = 0; k < count; ++k) KeepNearer(hits[asking[k]], state, fan.sweeps[k].nearest);
+        for (int i = 0; i < count; ++i) KeepNearer(hits[i], *state, fan.sweeps[i].nearest);
     }
 }
 
@@ -146,25 +132,18 @@ void CastAlone(const SphereCast& cast, Hit& best) {
 
 void Physics::SphereCastBatch(std::span<const SphereCast> casts, std::span<Hit> hits) {
     static thread_local Place place;                // keeps its memory
-    place.box = {Vector3(1), Vector3(-1)};          // holds nothing: bodies have moved since the last batch
-    std::array<Box, kRunLength> paths;
-    for (std::size_t first = 0, count; first < casts.size(); first += count) {
-        Box around{};
-        for (count = 0; count < kRunLength && first + count < casts.size(); ++count) {
-            paths[count] = PathOf(casts[first + count]);
-            Box larger = count > 0 ? around : paths[0];
-            larger.Include(paths[count]);
-            if (!larger.FitsInto(kRunSize)) break;
-            around = larger;
+    place.box = {};                                 // bodies have moved since the last batch
+    std::fill_n(hits.begin(), casts.size(), Hit{});
+    while (!casts.empty()) {
+        const Run run(casts, kRunSize, kRunLength);
+        if (run.box.FitsInto(kRunSize)) {
+            if (!place.box.Holds(run.box) || !AskAlike(place.asked, casts[0])) place.Search(casts);
+            CastTogether(casts.first(run.length), run.box, place, hits);
+        } else {
+            CastAlone(casts[0], hits[0]);
         }
-        const std::span<Hit> results = hits.subspan(first, std::max<std::size_t>(count, 1));
-        std::fill(results.begin(), results.end(), Hit{});
-        if (count == 0) {
-            CastAlone(casts[first], results[count++]);
-            continue;
-        }
-        if (!place.box.Holds(around)) place.Search(casts.subspan(first));
-        CastTogether(casts.subspan(first, count), std::span(paths).first(count), around, place, results);
+        casts = casts.subspan(run.length);
+        hits = hits.subspan(run.length);
     }
 }
 
@@ -207,7 +186,7 @@ int Physics::BoxCastAll(const BoxCast& cast, std::span<Hit> hits) {
 bool Physics::BoxTouches(const BoxCast& cast) {
     bool found = false;
     const Vector3 extent = BoxSweep{cast.center, cast.rotation, cast.half}.Extent();
-    PhysicsWorld::Get().EachNear(cast.center - extent, cast.center + extent, [&](const ColliderState& state) {
+    PhysicsWorld::Get().EachNear({cast.center - extent, cast.center + extent}, [&](const ColliderState& state) {
         if (found || !Asked(state, cast.layers, cast.ignored)) return;
         const Pose& frame = state.pose;
         found = state.shape.Touches(BoxSweep{frame.ToLocal(cast.center), glm::conjugate(frame.rotation) * cast.rotation, cast.half});
@@ -217,7 +196,7 @@ bool Physics::BoxTouches(const BoxCast& cast) {
 
 int Physics::OverlapSphere(Vector3 center, float radius, LayerMask layers, std::span<Collider*> found) {
     int count = 0;
-    PhysicsWorld::Get().EachNear(center - radius, center + radius, [&](const ColliderState& state) {
+    PhysicsWorld::Get().EachNear({center - radius, center + radius}, [&](const ColliderState& state) {
         if (!Asked(state, layers) || !state.shape.Touches(state.pose.ToLocal(center), radius)) return;
         Insert(found, count, &state.collider,
                [](const Collider* a, const Collider* b) { return PhysicsWorld::Age(*a) < PhysicsWorld::Age(*b); });

@@ -18,23 +18,18 @@ template <class Sweep> void SweepTriangles(const TriangleTree& tree, Vector3 ori
 
 }
 
-void Shape::Box(const Pose& pose, Vector3& low, Vector3& high) const {
+Box Shape::Around(const Pose& pose) const {
     Vector3 middle, extent = half;
     if (kind == Kind::Capsule) {
         extent = {radius, radius + halfLength, radius};
-        if (halfLength == 0) {                                          // a turned sphere is no larger
-            low = pose.position - radius;
-            high = pose.position + radius;
-            return;
-        }
+        if (halfLength == 0) return {pose.position - radius, pose.position + radius};      // a turned sphere is no larger
     } else if (kind != Kind::Box) {
         middle = (mesh->Triangles().Low() + mesh->Triangles().High()) * 0.5f;
         extent = (mesh->Triangles().High() - mesh->Triangles().Low()) * 0.5f;
     }
     middle = pose.ToWorld(middle);
     extent = BoxSweep{{}, pose.rotation, extent}.Extent();
-    low = middle - extent;
-    high = middle + extent;
+    return {middle - extent, middle + extent};
 }
 
 float Shape::Volume() const {
@@ -91,7 +86,7 @@ bool Shape::Touches(Vector3 center, float reach) const {
     }
     if (kind == Kind::Hull && Contains(center)) return true;
     bool found = false;
-    mesh->Triangles().EachNear(center - reach, center + reach, [&](const Triangle& triangle) {
+    mesh->Triangles().EachNear({center - reach, center + reach}, [&](const Triangle& triangle) {
         found = near(NearestPoint(triangle, center));
         return !found;
     });
@@ -109,7 +104,7 @@ bool Shape::Touches(const BoxSweep& box) const {
     if (kind == Kind::Hull && Contains(box.center)) return true;
     bool found = false;
     const Vector3 extent = box.Extent();
-    mesh->Triangles().EachNear(box.center - extent, box.center + extent, [&](const Triangle& triangle) {
+    mesh->Triangles().EachNear({box.center - extent, box.center + extent}, [&](const Triangle& triangle) {
         found = box.Touches(triangle);
         return !found;
     });

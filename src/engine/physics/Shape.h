@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "engine/physics/Box.h"
 #include "engine/physics/Pose.h"
 #include "engine/physics/TriangleTree.h"
 
@@ -30,7 +31,7 @@ struct Shape {
     std::shared_ptr<const MeshSurface> mesh;                // of a hull or a surface
 
     bool Solid() const { return kind != Kind::Surface; }
-    void Box(const Pose& pose, Vector3& low, Vector3& high) const;      // the upright box around it in the world
+    Box Around(const Pose& pose) const;                     // the upright box around it in the world
     float Volume() const;                                   // m3, of solid shapes
 
     // All in the shape's frame.

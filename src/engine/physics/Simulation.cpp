@@ -181,7 +181,7 @@ void Simulation::UpdateParts(BodyState& state) {
         solver.owners.clear();
         solver.shapes.clear();
         for (ColliderState* collider : state.colliders) {
-            if (collider->trigger || !collider->leaf) continue;
+            if (collider->trigger || !collider->placed) continue;
             SolidShape shape{*collider, !state.body.kinematic};
             if (!shape.Get()) continue;
             solver.parts.addChildShape(PartTransform(*collider, solver.center), shape.Get());

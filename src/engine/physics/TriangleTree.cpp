@@ -11,18 +11,11 @@ namespace {
 constexpr int kBins = 16;
 constexpr int kLeafSize = 2;
 
-struct Box {
-    Vector3 low{std::numeric_limits<float>::infinity()}, high{-std::numeric_limits<float>::infinity()};
-
-    void Include(const Box& box) {
-        low = glm::min(low, box.low);
-        high = glm::max(high, box.high);
-    }
-    float Area() const {                            // half of it
-        const Vector3 size = high - low;
-        return size.x < 0 ? 0 : size.x * size.y + size.y * size.z + size.z * size.x;
-    }
-};
+// Half the surface.
+float AreaOf(const Box& box) {
+    const Vector3 size = box.High() - box.Low();
+    return size.x < 0 ? 0 : size.x * size.y + size.y * size.z + size.z * size.x;
+}
 
 struct Item {
     Box box;
@@ -34,7 +27,7 @@ struct Item {
 std::size_t Split(std::span<Item> items) {
     Box middles;
     for (const Item& item : items) middles.Include({item.middle, item.middle});
-    const Vector3 size = middles.high - middles.low;
+    const Vector3 size = middles.High() - middles.Low();
     const int axis = size.x > size.y ? (size.x > size.z ? 0 : 2) : (size.y > size.z ? 1 : 2);
     const std::size_t half = items.size() / 2;
     if (!(size[axis] > 0) || !std::isfinite(size[axis])) return half;
@@ -54,7 +47,7 @@ std::size_t Split(std::span<Item> items) {
     for (int i = kBins - 1; i > 0; --i) {
         box.Include(boxes[i]);
         count += counts[i];
-        rightCost[i] = box.Area() * static_cast<float>(count);
+        rightCost[i] = AreaOf(box) * static_cast<float>(count);
     }
     box = {};
     count = 0;
@@ -63,7 +56,7 @@ std::size_t Split(std::span<Item> items) {
     for (int i = 1; i < kBins; ++i) {
         box.Include(boxes[i - 1]);
         count += counts[i - 1];
-        const float cost = box.Area() * static_cast<float>(count) + rightCost[i];
+        const float cost = AreaOf(box) * static_cast<float>(count) + rightCost[i];
         if (cost >= bestCost || count == 0) continue;
         best = i;
         bestCost = cost;
@@ -88,12 +81,12 @@ TriangleTree::TriangleTree(std::span<const Vector3> corners, std::span<const std
     for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
         Box box;
         for (int corner = 0; corner < 3; ++corner) box.Include({corners[indices[i + corner]], corners[indices[i + corner]]});
-        items.push_back({box, (box.low + box.high) * 0.5f, static_cast<std::uint32_t>(i / 3)});
+        items.push_back({box, (box.Low() + box.High()) * 0.5f, static_cast<std::uint32_t>(i / 3)});
         all.Include(box);
     }
     if (items.empty()) return;
-    low = all.low;
-    high = all.high;
+    low = all.Low();
+    high = all.High();
 
     triangles.reserve(items.size());
     nodes.reserve(items.size() / 3 + 1);

@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/physics/Box.h"
 #include "engine/physics/Sweeps.h"
 
 namespace engine {
@@ -19,7 +20,7 @@ public:
     Vector3 High() const { return high; }
 
     // All triangles whose box touches the given one; the visitor gets a triangle and returns false to stop.
-    template <class Visit> void EachNear(Vector3 low, Vector3 high, Visit visit) const;
+    template <class Visit> void EachNear(const Box& box, Visit visit) const;
 
     // All triangles that something of this half size may touch on its straight way; limit is read again and again.
     template <class Visit>
@@ -62,7 +63,8 @@ template <class Hits, class Visit> void TriangleTree::Walk(Hits hits, Visit visi
     }
 }
 
-template <class Visit> void TriangleTree::EachNear(Vector3 from, Vector3 to, Visit visit) const {
+template <class Visit> void TriangleTree::EachNear(const Box& box, Visit visit) const {
+    const Vector3 from = box.Low(), to = box.High();
     Walk(
         [&](const Node& node) {
             return (node.low[0] <= to.x) & (node.high[0] >= from.x) & (node.low[1] <= to.y) & (node.high[1] >= from.y) &
