@@ -105,7 +105,6 @@ TEST(Queries, CastsAgainstSolidsAreExact) {
                 if (gap(a) < gap(b)) high = b;
                 else low = a;
             }
-            Hit hit;
             std::array<Hit, 4> found;
             const int count = Physics::SphereCastAll(cast, found);
             if (std::abs(gap(low)) < 1e-5) continue;                // only just brushes it
