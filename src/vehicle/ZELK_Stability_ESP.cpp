@@ -19,6 +19,7 @@ struct ZELK_Stability::YawMotion {
     float speed = 0;                // m/s
     float forward = 0;              // m/s, negative backwards
     float steer = 0;                // degrees of the front axle
+    float ground = 1;               // grip compared with dry asphalt
     float rate = 0;                 // rad/s about the world's vertical
     float error = 0;                // rad/s more than the steering asks for
     float threshold = 0;            // deg/s of error from which the aid works
@@ -68,14 +69,20 @@ ZELK_Stability::YawMotion ZELK_Stability::MeasureYaw() {
     const engine::Vector3 velocity = Host().DirectionToLocal(body.Velocity());
     const float dt = Time::Delta();
 
+    // At the rear axle, since the middle of a car that turns slowly and tightly always moves across its own direction.
+    engine::Vector3 tail;
+    rearAxle->TryGetWheelCenter(tail);
+    const float across = Host().DirectionToLocal(body.VelocityAt(tail)).x;
+
     const float previous = sideslip;
-    const float raw = std::abs(velocity.z) > 0.5f ? std::atan2(velocity.x, std::abs(velocity.z)) : 0;
+    const float raw = std::abs(velocity.z) > 0.5f ? std::atan2(across, std::abs(velocity.z)) : 0;
     sideslip = Mix(sideslip, raw, 12 * dt);
     sideslipRate = (sideslip - previous) / std::max(dt, 0.0001f);
 
     const YawMotion yaw{.speed = car.absoluteSpeed() / 3.6f,
                         .forward = velocity.z,
                         .steer = frontAxle->steerAngle,
+                        .ground = (rearAxle->leftWheelCollider->solverMuLateral + rearAxle->rightWheelCollider->solverMuLateral) / 2,
                         .rate = body.AngularVelocity().y};
     debugYawActualDegS = glm::degrees(yaw.rate);
     debugSideslipAngleDeg = glm::degrees(sideslip);
@@ -83,12 +90,13 @@ ZELK_Stability::YawMotion ZELK_Stability::MeasureYaw() {
     return yaw;
 }
 
-// The yaw rate of a neutral car with this steering, as far as the road can hold it.
+// The yaw rate of a neutral car with this steering, as far as the road can hold it. On ice that is far less than on asphalt: a wheel
+// braked for more would only make the car slide.
 void ZELK_Stability::UpdateReference(const YawMotion& yaw) {
     const float dt = Time::Delta();
     const float v = yaw.speed;
     const float steady = v * glm::radians(yaw.steer) / (EspGeometry().wheelbase + v * v * understeerGradient);
-    const float limit = estimatedMu * 9.81f / v;
+    const float limit = yaw.ground * estimatedMu * 9.81f / v;
     yawReference = Mix(yawReference, Clamp(steady, -limit, limit), dt / std::max(yawRateTimeConstant + dt, 0.0001f));
     debugYawRefDegS = glm::degrees(yawReference);
 }
@@ -188,7 +196,7 @@ float ZELK_Stability::YawBrakeDemand(const YawMotion& yaw, float turn) {
         const float slide = (std::abs(sideslip) - glm::radians(sideslipMaxAngle)) * kRatePerAngle;
         demand += std::max(0.0f, slide - excess) * espPGain;
     }
-    return ESPIntensity * currentStabilityFactor * mass * demand;
+    return ESPIntensity * currentStabilityFactor * yaw.ground * mass * demand;
 }
 
 void ZELK_Stability::ShowEspLamp() {

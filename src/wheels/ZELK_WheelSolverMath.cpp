@@ -114,16 +114,17 @@ bool ZELK_WheelSolverMath::AbsRelease(float longitudinalPeakUnits, float brakeIn
 
 float ZELK_WheelSolverMath::AbsCutRequest(float absIntensity, float handbrakeInput) { return Clamp01(1 - handbrakeInput) * absIntensity; }
 
+// A wheel that spins never gets more drive, and one that is about to spin gets it back slowly: both would make the car jerk.
 float ZELK_WheelSolverMath::TcsDriveFraction(float fraction, float drivePeakUnits, float throttleInput, bool grounded, float step) {
     if (!(throttleInput > kPedalTouched) || !grounded || !AllFinite(fraction, drivePeakUnits, throttleInput, step)) return 1;
     float drive = Clamp01(fraction);
     const float h = std::max(0.0f, step);
     if (drivePeakUnits >= kReleaseAt) {
         const float target = std::max(0.0f, 2 - drivePeakUnits / kReleaseAt);
-        drive += (target - drive) * (1 - std::pow(kTcsKept, h / kAidStep));
-        if (h > 0 && std::abs(target - drive) < 0.0001f) drive = target;
+        drive += std::min(0.0f, target - drive) * (1 - std::pow(kTcsKept, h / kAidStep));
     } else if (drivePeakUnits < kReapplyBelow) {
-        drive += kTcsRise * h;
+        const float reserve = kReapplyBelow - drivePeakUnits;
+        drive += kTcsRise * reserve * reserve * h;
     }
     return Clamp01(drive);
 }

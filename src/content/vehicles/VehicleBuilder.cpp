@@ -147,11 +147,11 @@ void AddDriving(SceneObject& root, const VehicleSpec& spec) {
     // what starts and stops in a steady corner makes the car sway.
     auto& stability = root.AddChild("Stability").Add<ZELK_Stability>();
     stability.espDeadband = 4.5f;
-    stability.espDeactivationDeadband = 1.2f;
-    stability.sideslipMaxAngle = 9;
-    stability.sideslipMaxRate = 35;
+    stability.espDeactivationDeadband = 1;
+    stability.sideslipMaxAngle = 8;
+    stability.sideslipMaxRate = 28;
     stability.estimatedMu = 1.4f;
-    stability.understeerGradient = 0.001f;
+    stability.understeerGradient = 0.0013f;
     stability.espPGain = 3;
     stability.steerHelperStrength = stability.tractionHelperStrength = 0.1f;
 
