@@ -146,7 +146,7 @@ float content::Land::Bare(Vector2 place, Patch::Kind kind) const {
 Color content::Land::ColorAt(Vector3 place) const { return Paint({place.x, place.z}, place.y, 0); }
 
 Color content::Land::Paint(Vector2 place, float height, float steepness) const {
-    constexpr Color kMeadow{0.33f, 0.43f, 0.21f, 1}, kDry{0.46f, 0.47f, 0.26f, 1}, kWood{0.19f, 0.30f, 0.17f, 1};
+    constexpr Color kMeadow{0.29f, 0.41f, 0.18f, 1}, kDry{0.43f, 0.45f, 0.24f, 1}, kWood{0.19f, 0.30f, 0.17f, 1};
     constexpr Color kGravel{0.58f, 0.55f, 0.50f, 1}, kSand{0.80f, 0.70f, 0.48f, 1}, kRock{0.50f, 0.49f, 0.47f, 1};
     Color color = Mix(kMeadow, kDry, 0.7f * SmoothStep(2.2f * engine::Noise(place.x / 60 + 40, place.y / 60) - 0.7f));
     color = Mix(color, kWood, SmoothStep((height - 25) / 40));

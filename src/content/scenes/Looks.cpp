@@ -38,17 +38,22 @@ Shader PaintedRoad() {
     Shader road = Surfaces::Asphalt();
     road.name = "Road";
     road.surface += R"(
-    // Lines at both edges, dashes in the middle; outside kerb stones, painted where alpha is low. Edges are one pixel soft.
+    // Long streaks and two tracks in each lane, which tyres polish. Here and there a piece was mended.
     float across = abs(uv.x), soft = max(fwidth(uv.x), 0.004), softAlong = max(fwidth(uv.y), 0.004);
+    float streaks = Noise(vec2(uv.x * 1.9, uv.y * 0.05)), track = smoothstep(0.6, 0.0, abs(abs(across - 2.1) - 0.78));
+    surface.color *= 1.0 + 0.16 * (streaks - 0.5) - 0.14 * track;
+    vec2 cell = vec2(uv.x / 2.1, uv.y / 23.0), inCell = abs(fract(cell) - 0.5) * vec2(2.1, 23.0);
+    float chance = Hash(floor(cell) + 5.0), inside = min(0.95 - inCell.x, 12.0 * chance - 8.5 - inCell.y);
+    float mended = smoothstep(-soft - softAlong, soft + softAlong, inside), seam = mended * (1.0 - smoothstep(0.03, 0.04 + soft + softAlong, inside));
+    surface.color *= 1.0 - 0.08 * mended - 0.14 * seam;
+    surface.roughness -= 0.1 * track;
+
+    // Lines at both edges, dashes in the middle; outside kerb stones, painted where alpha is low. Edges are one pixel soft.
     float edgeLine = 1.0 - smoothstep(0.07 - soft, 0.07 + soft, abs(across - 4.2));
     float dash = abs(fract(uv.y / 12.0) * 12.0 - 6.0);
     float middleLine = (1.0 - smoothstep(0.06 - soft, 0.06 + soft, across)) * (1.0 - smoothstep(2.0 - softAlong, 2.0 + softAlong, dash));
-    float line = max(edgeLine, middleLine) * (0.75 + 0.25 * wear);
-
-    // Tyres polish two tracks in each lane.
-    float track = smoothstep(0.55, 0.0, abs(abs(across - 2.1) - 0.78));
-    surface.color *= 1.0 - 0.13 * track;
-    surface.color = mix(surface.color, vec3(0.86, 0.86, 0.83), line);
+    float line = max(edgeLine, middleLine) * (0.72 + 0.25 * wear + 0.3 * (stone - 0.5));
+    surface.color = mix(surface.color, vec3(0.88, 0.87, 0.83), line);
 
     float kerb = smoothstep(4.5 - soft, 4.5 + soft, across);
     float joint = smoothstep(0.012, 0.012 + softAlong, abs(fract(uv.y) - 0.5));
@@ -61,7 +66,7 @@ Shader PaintedRoad() {
 }
 
 std::shared_ptr<Material> content::Looks::Road() {
-    static const auto material = Make(std::make_shared<const Shader>(PaintedRoad()), {0.37f, 0.37f, 0.38f, 1});
+    static const auto material = Make(std::make_shared<const Shader>(PaintedRoad()), {0.345f, 0.35f, 0.36f, 1});
     return material;
 }
 

@@ -23,9 +23,13 @@ void AddDaylight(SceneObject& scene) {
     auto& sun = scene.AddChild("Sun").Add<Light>();
     sun.Host().SetRotation(FromEuler({38, 38, 0}));
     sun.kind = Light::Kind::Sun;
-    sun.color = {1, 0.96f, 0.9f, 1};
+    sun.color = {1, 0.93f, 0.81f, 1};
     sun.shadows = true;
-    sun.Host().Add<Sky>().haze = 0.05f;
+    auto& sky = sun.Host().Add<Sky>();
+    sky.above = {0.2f, 0.42f, 0.86f, 1};
+    sky.horizon = {0.72f, 0.84f, 0.95f, 1};
+    sky.below = {0.33f, 0.33f, 0.31f, 1};
+    sky.haze = 0.032f;
 }
 
 }

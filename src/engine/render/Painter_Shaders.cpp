@@ -168,6 +168,21 @@ vec3 position;              // in the world, m
 vec3 toEye;                 // of length 1
 float distanceToEye;        // m
 
+// Metres on the surface, for patterns of the ground: seen from above, or, where it stands upright, from the side.
+vec2 OnSurface() {
+    vec3 side = abs(meshNormal);
+    return side.y > 0.7 * max(side.x, side.z) ? position.xz : side.x > side.z ? position.zy : position.xy;
+}
+// Turns a pattern, so that its rows do not line up with those of another.
+const mat2 kAskew = mat2(0.8, 0.6, -0.6, 0.8);
+// 0 where a pattern of so many bumps per metre is finer than the pixels.
+float Seen(float perMetre) { return clamp(1.5 - length(fwidth(fromEye)) * perMetre * 0.8, 0.0, 1.0); }
+// Noise that fades to its mean there. Large places would blur it, so it begins anew every 64 m.
+float Detail(vec2 place, float perMetre) {
+    float seen = Seen(perMetre);
+    return seen > 0.0 ? mix(0.5, Noise(mod(place, 64.0) * perMetre), seen) : 0.5;
+}
+
 // Bends a normal by a height in metres that changes from pixel to pixel.
 vec3 Bumped(vec3 normal, float height) {
     vec3 dx = dFdx(fromEye), dy = dFdy(fromEye);
@@ -233,9 +248,10 @@ void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
 
     float share = SunShare(normalize(meshNormal));
     vec3 upper = Paler(mix(skyHorizon.rgb, skyAbove.rgb, 0.35), 0.45);
-    vec3 sky = mix(skyBelow.rgb, upper, 0.5 + 0.5 * n.y) * kSkyPower;
-    vec2 fromSun = Reflect(n, toSun.xyz, s.roughness) * share;
     vec3 sunlight = sun.rgb * kSunPower;
+    vec3 lower = skyBelow.rgb * (1.0 + 2.4 * sunlight * max(toSun.y, 0.0));      // the ground throws sunlight up
+    vec3 sky = mix(lower, upper, 0.5 + 0.5 * n.y) * kSkyPower;
+    vec2 fromSun = Reflect(n, toSun.xyz, s.roughness) * share;
     vec3 bounced = reflect(-toEye, n);
     scattered = body * (sky + sunlight * fromSun.x);
     mirrored = f0 * sunlight * fromSun.y + Mirror(f0, s.roughness, nv) * Mirrored(bounced, s.roughness, 0) * mix(0.6, 1.0, share);
@@ -258,7 +274,7 @@ void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
     if (s.coat > 0.0) {
         vec3 smoothNormal = normalize(meshNormal);
         vec3 coatBounced = reflect(-toEye, smoothNormal);
-        float grazing = s.coat * (0.06 + 0.94 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
+        float grazing = s.coat * (0.08 + 0.92 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
         scattered *= 1.0 - grazing;
         mirrored = mirrored * (1.0 - grazing) + grazing * Mirrored(coatBounced, 0.02, 3) * mix(0.6, 1.0, share) +
                    0.04 * s.coat * sunlight * share * Reflect(smoothNormal, toSun.xyz, 0.12).y;

@@ -49,7 +49,7 @@ Shader Surfaces::Lens() {
     // Fluted glass before a mirror.
     float flute = mix(0.5, abs(fract(objectPosition.x * 60.0) - 0.5) * 2.0, clamp(1.5 - fwidth(objectPosition.x) * 240.0, 0.0, 1.0));
     surface.color = _BaseColor.rgb * (0.75 + 0.25 * flute);
-    surface.metal = 0.6;
+    surface.metal = 0.35;
     surface.roughness = 0.25;
     surface.coat = 1.0;
     surface.glow = _EmissionColor.rgb * _EMISSION.x;
@@ -80,19 +80,12 @@ Shader Surfaces::Asphalt() {
     return {.name = "Asphalt",
             .properties = {{"_BaseColor", Color{0.40f, 0.40f, 0.41f, 1}}},
             .surface = R"(
-    // Stones of a centimetre on patches of wear. What is smaller than a pixel fades to its mean.
-    float pixel = length(fwidth(fromEye.xz));
-    float near = clamp(1.3 - pixel * 60.0, 0.0, 1.0);
-    vec2 place = position.xz;
-    float wear = Noise(place * 0.35) * 0.6 + Noise(place * 1.7) * 0.4;
-    float grain = 0.5, stone = 0.5;
-    if (near > 0.0) {
-        vec2 fine = mod(place, 64.0);           // kilometres away, large numbers would blur the stones
-        grain = mix(0.5, Noise(fine * 160.0), near);
-        stone = mix(0.5, Noise(fine * 75.0 + 9.0), near);
-    }
-    surface.color = _BaseColor.rgb * vertexColor.rgb * (0.80 + 0.16 * wear + 0.30 * (grain - 0.5) + 0.22 * (stone - 0.5) + 0.12);
-    surface.normal = Bumped(surface.normal, (grain * 0.0015 + stone * 0.002) * near);
+    // Stones of a centimetre on patches of wear.
+    vec2 place = OnSurface();
+    float wear = 0.6 * Noise(kAskew * place * 0.23) + 0.4 * Noise(place * 1.3);
+    float grain = Detail(place, 160.0), stone = Detail(kAskew * place, 75.0);
+    surface.color = _BaseColor.rgb * vertexColor.rgb * (0.93 + 0.12 * (wear - 0.5) + 0.36 * (grain - 0.5) + 0.30 * (stone - 0.5));
+    surface.normal = Bumped(surface.normal, grain * 0.0015 + stone * 0.002);
     surface.roughness = 0.80 - 0.18 * wear;
 )"};
 }
@@ -101,12 +94,18 @@ Shader Surfaces::Grass() {
     return {.name = "Grass",
             .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}},
             .surface = R"(
-    float pixel = length(fwidth(fromEye.xz));
-    vec2 place = position.xz;
-    float meadow = Noise(place * 0.08) * 0.6 + Noise(place * 0.5) * 0.4;
-    float blades = mix(0.5, Noise(mod(place, 64.0) * vec2(42.0, 21.0)), clamp(1.3 - pixel * 22.0, 0.0, 1.0));
-    surface.color = _BaseColor.rgb * vertexColor.rgb * (0.72 + 0.28 * meadow + 0.45 * (blades - 0.3));
-    surface.color = mix(surface.color, surface.color * vec3(1.25, 1.08, 0.75), meadow * meadow);
+    // Ridges of noise look like blades; tufts and clumps are what is left of them from afar.
+    vec2 place = OnSurface(), askew = kAskew * place;
+    float meadow = 0.6 * Noise(askew * 0.07) + 0.4 * Noise(place * 0.4);
+    float clumps = Detail(askew, 1.7), tufts = Detail(place, 6.0);
+    float blades = 1.0 - abs(Detail(askew + tufts * 0.1, 34.0) * 2.0 - 1.0) - 0.5 * abs(Detail(place, 71.0) * 2.0 - 1.0);
+    blades = mix(0.5, blades, Seen(34.0));
+    surface.color = _BaseColor.rgb * vertexColor.rgb * (0.90 + 0.22 * (meadow - 0.5) + 0.22 * (clumps - 0.5) + 0.30 * (tufts - 0.5) + 0.55 * (blades - 0.5));
+    surface.color *= mix(vec3(1), vec3(1.16, 1.04, 0.80), meadow * meadow);
+
+    // Blades let the sun through.
+    float through = max(dot(-toEye, toSun.xyz), 0.0);
+    surface.color *= mix(vec3(1), vec3(1.20, 1.20, 0.95), through * through);
     surface.roughness = 0.95;
 )"};
 }
