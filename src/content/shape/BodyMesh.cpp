@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <numbers>
 
+#include "content/shape/Interior.h"
 #include "content/shape/MeshBuilder.h"
 #include "engine/math/Rotation.h"
 
@@ -34,7 +36,7 @@ public:
         for (const Block& block : spec.blocks) AddBlock(block);
         AddCabin();
         AddMirrors();
-        AddInterior();
+        AddInterior(mesh, spec, originHeight);
         return mesh.Finish();
     }
 
@@ -69,7 +71,7 @@ private:
                         if (const Vector3 corner = point(across + i, column + j); !cabinBase.Holds({corner.x, corner.z}, scale)) return false;
                 return true;
             };
-            return inCabin(0.86f) ? MeshBuilder::kHole : int(inCabin(1.01f) ? kTrim : kPaint);
+            return inCabin(0.97f) ? MeshBuilder::kHole : int(inCabin(1.01f) ? kTrim : kPaint);
         };
         mesh.Grid(int(std::size(kAcross)) - 1, int(columns.size()) - 1, point, part);
     }
@@ -77,9 +79,12 @@ private:
     void AddWheelWells() {
         MeshBuilder wells;
         for (const BodySurface::Arch& arch : arches) {
-            std::vector<Vector3> edge;              // from the rear to the front
+            std::vector<Vector3> edge, sill;        // from the rear to the front
             for (const float around : columns)
-                if (const BodySurface::Arch* const here = skin.ArchAt(around); here && here->z == arch.z) edge.push_back(skin.At(around, skin.Lower(around)));
+                if (const BodySurface::Arch* const here = skin.ArchAt(around); here && here->z == arch.z) {
+                    edge.push_back(skin.At(around, skin.Lower(around)));
+                    sill.push_back(skin.At(around, skin.Sill(around)));
+                }
             const float inner = edge[edge.size() / 2].x - kWellDepth;
             const auto in = [inner](Vector3 p) { return Vector3(inner, p.y, p.z); };
             const auto down = [this](Vector3 p) { return Vector3(p.x, spec.sill.At(p.z) - originHeight, p.z); };
@@ -90,8 +95,8 @@ private:
                 wells.Quad(kTrim, down(in(b)), down(in(a)), in(a), in(b));
             }
             const Vector3 rear = edge.front(), front = edge.back();
-            wells.Quad(kTrim, rear, in(rear), down(in(rear)), down(rear));
-            wells.Quad(kTrim, front, down(front), down(in(front)), in(front));
+            wells.Quad(kTrim, rear, in(rear), down(in(rear)), sill.front());
+            wells.Quad(kTrim, front, sill.back(), down(in(front)), in(front));
         }
         AddBothSides(wells);
     }
@@ -112,9 +117,9 @@ private:
         const float from = skin.outline.Around(inlay.from), to = skin.outline.Around(inlay.to);
         const float lowEnd = inlay.lowEnd > 0 ? inlay.lowEnd : inlay.low, highEnd = inlay.highEnd > 0 ? inlay.highEnd : inlay.high;
         const float proud = 0.0045f * float(Layer({from, to, std::min(inlay.low, lowEnd), std::max(inlay.high, highEnd)}));        // m above the skin
-        const auto at = [&](float along, float up) {
+        const auto at = [&](float along, float up, float above = 0) {
             const float low = Mix(inlay.low, lowEnd, along), high = Mix(inlay.high, highEnd, along);
-            return skin.At(skin.outline.Between(from, to, along), Mix(low, high, up), proud);
+            return skin.At(skin.outline.Between(from, to, along), Mix(low, high, up), proud + above);
         };
         const auto part = [&](int, int) { return inlay.part; };
 
@@ -130,8 +135,29 @@ private:
             piece.Grid(steps, rows, [&](int c, int r) { return at(1 - float(c) / float(steps), float(r) / float(rows)); }, part);
         }
         const bool crossesTheMiddle = inlay.from.face == inlay.to.face && inlay.from.face != Place::Side && inlay.from.at * inlay.to.at < 0;
+        if (inlay.part == kPlate) AddNumber(piece, {std::abs(inlay.to.at - inlay.from.at), inlay.high - inlay.low}, at);
         if (crossesTheMiddle) mesh.Add(piece);
         else AddBothSides(piece);
+    }
+
+    // The characters of a number plate are strokes between nine points, told as the keys of a number pad.
+    void AddNumber(MeshBuilder& piece, Vector2 size, const std::function<Vector3(float along, float up, float proud)>& at) const {
+        static const std::map<char, const char*> strokes{{'0', "17931"}, {'1', "482"}, {'2', "796413"}, {'3', "7931 46"}, {'4', "746 93"}, {'5', "974631"}, {'6', "971364"},
+                                                         {'7', "792"}, {'8', "17931 46"}, {'9', "647931"}, {'A', "1793 46"}, {'E', "9713 46"}, {'H', "71 93 46"},
+                                                         {'K', "71 943"}, {'L', "713"}, {'P', "17964"}, {'Z', "7913"}};
+        const float high = 0.66f * size.y, wide = 0.55f * high, thick = 0.085f * high, step = 1.65f * wide;        // m
+        Vector2 corner((size.x - step * float(spec.plate.size()) + step - wide) / 2, (size.y - high) / 2);
+        for (const char sign : spec.plate) {
+            const auto known = strokes.find(sign);
+            for (const char* key = known == strokes.end() ? "" : known->second; *key; ++key) {
+                if (*key == ' ' || key[1] == ' ' || !key[1]) continue;
+                const auto point = [&](char digit) { return corner + Vector2(float((digit - '1') % 3) / 2 * wide, float((digit - '1') / 3) / 2 * high); };
+                const Vector2 from = point(key[0]), to = point(key[1]), way = glm::normalize(to - from) * thick, aside(-way.y, way.x);
+                const auto on = [&](Vector2 place) { return at(1 - place.x / size.x, place.y / size.y, 0.006f); };
+                piece.Quad(kTrim, on(from - way - aside), on(from - way + aside), on(to + way + aside), on(to + way - aside));
+            }
+            corner.x += step;
+        }
     }
 
     // How many inlays lie one upon the other there, with the new one
@@ -173,8 +199,8 @@ private:
             BodyPart behind;                        // from here to the next one towards the rear
         };
         const auto side = [this](float z) { return cabinBase.Around({Place::Side, z}); };
-        std::vector<Column> frame{{0, kGlass}, {0.4f, kGlass}, {0.7f, kGlass}, {0.9f, kGlass}, {0.97f, kPaint},
-                                  {side(Mix(cabin.front, cabin.rear, 0.11f)), kGlass}, {side(cabin.lastPillar), kPaint},
+        std::vector<Column> frame{{0, kGlass}, {0.4f, kGlass}, {0.7f, kGlass}, {0.965f, kPaint}, {1, kPaint}, {1.012f, kGlass},
+                                  {side(cabin.lastPillar), kPaint},
                                   {2.05f, kGlass}, {2.3f, kGlass}, {2.6f, kGlass}, {3, kGlass}};
         for (const float pillar : cabin.pillars) {
             frame.push_back({side(pillar + 0.035f), kTrim});
@@ -206,8 +232,8 @@ private:
         MeshBuilder half, lining;
         half.Grid(steps, lastRow + 1, wall(0), part);
         half.Grid(steps, rings, roof(0), [](int, int) { return kPaint; });
-        lining.Grid(steps, lastRow + 1, wall(-0.025f), [&](int column, int row) { return part(column, row) == kGlass ? MeshBuilder::kHole : int(kInterior); });
-        lining.Grid(steps, rings, roof(0.03f), [](int, int) { return kInterior; });
+        lining.Grid(steps, lastRow + 1, wall(-0.025f), [&](int column, int row) { return part(column, row) == kGlass ? MeshBuilder::kHole : int(kLining); });
+        lining.Grid(steps, rings, roof(0.03f), [](int, int) { return kLining; });
         lining.Flip();
         half.Add(lining);
         AddBothSides(half);
@@ -217,29 +243,11 @@ private:
         const float z = spec.cabin.front - 0.42f, x = skin.outline.At(skin.outline.Around({Place::Side, z})).x + 0.06f;
         const Vector3 center(x, spec.shoulder.At(z) + 0.07f - originHeight, z);
         MeshBuilder mirror;
-        mirror.Box(kPaint, center, {0.2f, 0.12f, 0.09f}, 0.028f);
-        mirror.Box(kChrome, center - Vector3(0, 0, 0.042f), {0.15f, 0.075f, 0.01f});
-        mirror.Box(kTrim, center - Vector3(0.09f, 0.05f, 0), {0.12f, 0.03f, 0.05f});
+        mirror.Pebble(kPaint, center, {0.2f, 0.13f, 0.12f}, 0.7f);
+        mirror.Pebble(kTrim, center - Vector3(0, 0, 0.045f), {0.185f, 0.118f, 0.05f}, 0.5f);
+        mirror.Box(kChrome, center - Vector3(0, 0, 0.07f), {0.14f, 0.08f, 0.006f});
+        mirror.Pebble(kTrim, center - Vector3(0.09f, 0.055f, 0), {0.16f, 0.035f, 0.06f}, 0.6f);
         AddBothSides(mirror);
-    }
-
-    // What one sees through the glass
-    void AddInterior() {
-        const auto& cabin = spec.cabin;
-        const float waist = spec.shoulder.At((cabin.front + cabin.rear) / 2) - originHeight;
-        MeshBuilder room;
-        room.Box(kInterior, {0, waist - 0.28f, (cabin.front + cabin.rear + 0.1f) / 2}, {2 * spec.halfWidth - 0.26f, 0.54f, cabin.front - cabin.rear - 0.2f});
-        room.Flip();
-        mesh.Add(room);
-
-        mesh.Box(kInterior, {0, waist - 0.055f, cabin.front - 0.36f}, {1.7f * cabin.halfWidth, 0.16f, 0.42f}, 0.04f);              // dashboard
-        for (const float z : cabin.seatRows)
-            for (const float x : {-0.36f, 0.36f}) {
-                mesh.Box(kInterior, {x, waist - 0.42f, z}, {0.5f, 0.16f, 0.52f}, 0.05f);
-                mesh.Box(kInterior, {x, waist - 0.12f, z - 0.28f}, {0.48f, 0.62f, 0.13f}, 0.05f);
-                const bool headroom = z - 0.35f > cabin.roofRear;
-                if (headroom) mesh.Box(kInterior, {x, waist + 0.27f, z - 0.3f}, {0.26f, 0.16f, 0.09f}, 0.035f);
-            }
     }
 
     void AddBothSides(MeshBuilder half) {

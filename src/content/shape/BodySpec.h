@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "content/shape/Ring.h"
@@ -9,7 +10,7 @@
 namespace content {
 
 // What a part of a body is made of. The submeshes of its mesh, in this order.
-enum BodyPart { kPaint, kSecondPaint, kTrim, kChrome, kPlate, kInterior, kHeadLens, kTailLens, kAmberLens, kBlueLens, kGlass, kBodyPartCount };
+enum BodyPart { kPaint, kSecondPaint, kTrim, kChrome, kPlate, kInterior, kLining, kHeadLens, kTailLens, kAmberLens, kBlueLens, kGlass, kBodyPartCount };
 
 // A piece of another material that lies on the body's skin: a lamp, a grille, the gap of a door. Later ones cover earlier ones.
 struct Inlay {
@@ -55,6 +56,7 @@ struct BodySpec {
     float archFlare = 0.015f;                   // m that the arches stand out
     bool cladding = false;                      // black sills
     bool twoTone = false;                       // the second paint below the windows
+    std::string plate = "ZE 417";               // digits and the letters A E H K L P Z
     std::vector<Inlay> inlays;                  // each on both sides, unless it crosses the middle
     std::vector<Block> blocks;
 };

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <utility>
 
 #include "engine/render/Mesh.h"
@@ -77,6 +78,17 @@ void content::MeshBuilder::Box(int part, Vector3 center, Vector3 size, float bev
                 const bool even = x * y * z > 0;
                 Triangle(part, corner(x, y, z, 0), corner(x, y, z, even ? 1 : 2), corner(x, y, z, even ? 2 : 1));
             }
+}
+
+void content::MeshBuilder::Pebble(int part, Vector3 center, Vector3 size, float roundness) {
+    constexpr int kAround = 12, kRows = 6;
+    constexpr float kHalfTurn = std::numbers::pi_v<float>;
+    const auto power = [roundness](float base) { return std::copysign(std::pow(std::abs(base), roundness), base); };
+    Grid(kAround, kRows, [&](int column, int row) {
+        const float angle = 2 * kHalfTurn * (float(column % kAround) + 0.5f) / kAround, up = kHalfTurn * (float(row) / kRows - 0.5f);
+        const float wide = row % kRows ? power(std::cos(up)) : 0;
+        return center + size / 2.0f * Vector3(wide * power(std::cos(angle)), power(std::sin(up)), wide * power(std::sin(angle)));
+    }, [part](int, int) { return part; });
 }
 
 void content::MeshBuilder::Add(const MeshBuilder& other) { faces.insert(faces.end(), other.faces.begin(), other.faces.end()); }

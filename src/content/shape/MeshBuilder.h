@@ -24,6 +24,7 @@ public:
     void Quad(int part, engine::Vector3 a, engine::Vector3 b, engine::Vector3 c, engine::Vector3 d);
     void Grid(int columns, int rows, const Point& point, const PartOf& partOf);     // cells; seen with columns to the right, rows upward
     void Box(int part, engine::Vector3 center, engine::Vector3 size, float bevel = 0);     // m
+    void Pebble(int part, engine::Vector3 center, engine::Vector3 size, float roundness);           // m; 1: an ellipsoid, toward 0: a box
 
     void Add(const MeshBuilder& other);
     void Move(engine::Quaternion turn, engine::Vector3 to);

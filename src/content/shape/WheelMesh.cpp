@@ -23,7 +23,8 @@ void Lathe(content::MeshBuilder& mesh, int part, const std::vector<Vector2>& lin
     mesh.Grid(steps, int(line.size()) - 1, point, [part](int, int) { return part; });
 }
 
-content::MeshBuilder OneWheel(const content::WheelShape& shape) {
+// The inner one of a pair needs no rim: nobody sees it.
+content::MeshBuilder OneWheel(const content::WheelShape& shape, bool inner = false) {
     using namespace content;
     constexpr int kSteps = 36;
     const float R = shape.radius, half = shape.width / 2, rim = R * shape.rim, face = half - 0.018f;
@@ -34,25 +35,29 @@ content::MeshBuilder OneWheel(const content::WheelShape& shape) {
                         {half - 0.028f, R - 0.003f}, {0, R}, {-half + 0.028f, R - 0.003f}, {-half + 0.006f, R - 0.022f}, {-half, rim + 0.4f * (R - rim)},
                         {-half + 0.012f, rim}}, kSteps);
 
-    // Rim: a bright edge, the barrel behind it, and a dark disc that closes the far end.
-    Lathe(mesh, kRim, {{face - 0.03f, rim - 0.022f}, {face, rim - 0.016f}, {face + 0.006f, rim - 0.004f}, {face + 0.004f, rim + 0.002f}}, kSteps);
-    Lathe(mesh, kBrake, {{-half * 0.5f, rim - 0.03f}, {face - 0.03f, rim - 0.022f}}, kSteps);
+    // Rim: a dark disc that closes the far end, the barrel before it, and a bright edge.
     Lathe(mesh, kBrake, {{-half * 0.5f, 0}, {-half * 0.5f, rim - 0.03f}}, kSteps);
+    if (inner) return mesh;
+    Lathe(mesh, kBrake, {{-half * 0.5f, rim - 0.03f}, {face - 0.03f, rim - 0.022f}}, kSteps);
+    Lathe(mesh, kRim, {{face - 0.03f, rim - 0.022f}, {face, rim - 0.016f}, {face + 0.006f, rim - 0.004f}, {face + 0.004f, rim + 0.002f}}, kSteps);
     Lathe(mesh, kRim, {{0.01f, rim * 0.25f}, {0.012f, rim * 0.72f}}, kSteps);          // brake disc
 
     const float hub = face - shape.dish;
     Lathe(mesh, kRim, {{hub + 0.012f, 0}, {hub + 0.01f, rim * 0.17f}, {hub - 0.02f, rim * 0.26f}}, 20);
 
+    // Each spoke has a ridge, that takes the light on one side.
     for (int spoke = 0; spoke < shape.spokes; ++spoke) {
         const float middle = kTurn * (float(spoke) + 0.5f) / float(shape.spokes);
         const auto at = [&](float x, float radius, float aside) {
             return Vector3(x, radius * std::cos(middle) - aside * std::sin(middle), radius * std::sin(middle) + aside * std::cos(middle));
         };
-        const float inner = rim * 0.15f, outer = rim - 0.012f, thick = 0.035f;
-        const float innerHalf = rim * 0.13f * 5 / float(shape.spokes), outerHalf = rim * 0.2f * 5 / float(shape.spokes);
-        const Vector3 a = at(hub, inner, -innerHalf), b = at(face - 0.004f, outer, -outerHalf), c = at(face - 0.004f, outer, outerHalf), d = at(hub, inner, innerHalf);
-        const Vector3 back(thick, 0, 0);
-        mesh.Quad(kRim, a, b, c, d);
+        constexpr float kThick = 0.035f, kRidge = 0.008f;           // m
+        const float nave = rim * 0.15f, outer = rim - 0.012f, edge = face - 0.006f, scale = rim / std::sqrt(float(shape.spokes));
+        const float innerHalf = scale * 0.21f, outerHalf = scale * 0.25f;
+        const Vector3 low = at(hub + kRidge, nave, 0), high = at(edge + kRidge, outer, 0), back(kThick, 0, 0);
+        const Vector3 a = at(hub, nave, -innerHalf), b = at(edge, outer, -outerHalf), c = at(edge, outer, outerHalf), d = at(hub, nave, innerHalf);
+        mesh.Quad(kRim, a, b, high, low);
+        mesh.Quad(kRim, low, high, c, d);
         mesh.Quad(kRim, a - back, b - back, b, a);
         mesh.Quad(kRim, d, c, c - back, d - back);
     }
@@ -62,11 +67,10 @@ content::MeshBuilder OneWheel(const content::WheelShape& shape) {
 }
 
 std::shared_ptr<engine::Mesh> content::BuildWheelMesh(const WheelShape& shape) {
-    const MeshBuilder wheel = OneWheel(shape);
-    if (!shape.twin) return wheel.Finish(kSmooth);
+    if (!shape.twin) return OneWheel(shape).Finish(kSmooth);
     MeshBuilder pair;
     for (const float side : {-1.0f, 1.0f}) {
-        MeshBuilder one = wheel;
+        MeshBuilder one = OneWheel(shape, side < 0);
         one.Move({}, {side * shape.radius / 4, 0, 0});
         pair.Add(one);
     }
@@ -82,8 +86,8 @@ std::shared_ptr<engine::Mesh> content::BuildSteeringWheelMesh() {
         const float radius = kRadius + kGrip * std::cos(tube);
         return Vector3(radius * std::sin(angle), radius * std::cos(angle), kGrip * std::sin(tube));
     }, [](int, int) { return 0; });
-    mesh.Box(0, {0, -0.01f, 0.012f}, {0.13f, 0.1f, 0.04f}, 0.015f);
-    mesh.Box(0, {0, 0.005f, 0.01f}, {2 * kRadius, 0.028f, 0.014f}, 0.004f);
-    mesh.Box(0, {0, -0.1f, 0.01f}, {0.03f, 0.16f, 0.014f}, 0.004f);
+    mesh.Pebble(0, {0, -0.01f, 0.012f}, {0.15f, 0.125f, 0.06f}, 0.6f);
+    for (const float side : {-1.0f, 1.0f}) mesh.Box(1, {side * 0.115f, 0.005f, 0.01f}, {0.12f, 0.034f, 0.014f}, 0.004f);
+    mesh.Box(1, {0, -0.115f, 0.01f}, {0.04f, 0.12f, 0.014f}, 0.004f);
     return mesh.Finish(60);
 }

@@ -5,6 +5,7 @@
 #include "camera/ZELK_WheelCamera.h"
 #include "content/Grounds.h"
 #include "content/Layers.h"
+#include "content/vehicles/ContactShade.h"
 #include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleSpec.h"
 #include "engine/core/World.h"
@@ -193,6 +194,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddBodyLooks(root, spec);
     auto& car = root.Add<ZELK_CarController>();
     AddAxles(root, spec);
+    ContactShade::AddTo(root, spec);
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root, spec);

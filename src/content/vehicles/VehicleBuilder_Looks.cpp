@@ -29,11 +29,11 @@ void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
     visual.materials = BodyMaterials(spec.body.paint, spec.body.secondPaint);
 
     SceneObject& steering = visual.Host().AddChild("Steering Wheel");
-    steering.SetLocalPosition(spec.eye + Vector3(0, -0.32f, 0.4f));
+    steering.SetLocalPosition(spec.eye + Vector3(0, -0.28f, 0.42f));
     steering.SetLocalRotation(TurnAbout(kRight, 25));
     auto& ring = steering.Add<MeshVisual>();
     ring.mesh = BuildSteeringWheelMesh();
-    ring.materials = {visual.materials[kTrim]};
+    ring.materials = {visual.materials[kInterior], Plain({0.5f, 0.5f, 0.52f, 1}, 0.5f, 0.5f)};
 
     if (spec.spareWheel == Vector3()) return;
     SceneObject& spare = visual.Host().AddChild("Spare Wheel");

@@ -39,21 +39,35 @@ VehicleSpec content::Sedan() {
             .rear = -2.35f,
             .halfWidth = 0.91f,
             .shoulder = Line({{-2.35f, 0.99f}, {-1.7f, 1.01f}, {-0.5f, 0.97f}, {0.9f, 0.93f}, {1.5f, 0.86f}, {2, 0.76f}, {2.27f, 0.68f}}),
-            .sill = Line({{-2.35f, 0.3f}, {-1.8f, 0.2f}, {1.8f, 0.18f}, {2.27f, 0.2f}}),
+            .sill = Line({{-2.35f, 0.34f}, {-1.8f, 0.22f}, {1.8f, 0.18f}, {2.27f, 0.2f}}),
             .cabin = {.front = 1, .rear = -1.78f, .halfWidth = 0.8f, .roofFront = 0.2f, .roofRear = -1, .roofHalfWidth = 0.58f, .height = 1.42f},
-            .inlays = {{kTrim, {Place::Front, 0.4f}, {Place::Side, 1.9f}, 0.535f, 0.685f, 0.65f, 0.75f},
-                       {kHeadLens, {Place::Front, 0.43f}, {Place::Side, 1.95f}, 0.55f, 0.67f, 0.665f, 0.735f},
-                       {kTrim, {Place::Front, -0.35f}, {Place::Front, 0.35f}, 0.47f, 0.64f},
-                       {kChrome, {Place::Front, -0.35f}, {Place::Front, 0.35f}, 0.548f, 0.565f},
-                       {kTrim, {Place::Front, -0.6f}, {Place::Front, 0.6f}, 0.23f, 0.36f},
-                       {kTailLens, {Place::Side, -2.1f}, {Place::Rear, 0.45f}, 0.8f, 0.92f, 0.78f, 0.9f},
-                       {kTrim, {Place::Rear, 0.62f}, {Place::Rear, -0.62f}, 0.32f, 0.42f},
-                       {kPlate, {Place::Rear, 0.26f}, {Place::Rear, -0.26f}, 0.62f, 0.73f},
+            .inlays = {{kTrim, {Place::Front, 0.42f}, {Place::Side, 1.88f}, 0.56f, 0.675f, 0.655f, 0.755f},                  // lamps in dark glass, below a bright line
+                       {kHeadLens, {Place::Front, 0.47f}, {Place::Front, 0.57f}, 0.572f, 0.65f, 0, 0, true},
+                       {kHeadLens, {Place::Front, 0.62f}, {Place::Front, 0.73f}, 0.582f, 0.668f, 0, 0, true},
+                       {kHeadLens, {Place::Front, 0.44f}, {Place::Side, 1.9f}, 0.658f, 0.67f, 0.735f, 0.748f},
+                       {kChrome, {Place::Front, -0.37f}, {Place::Front, 0.37f}, 0.47f, 0.665f},                             // grille
+                       {kTrim, {Place::Front, -0.355f}, {Place::Front, 0.355f}, 0.482f, 0.653f},
+                       {kChrome, {Place::Front, -0.34f}, {Place::Front, 0.34f}, 0.52f, 0.527f},
+                       {kChrome, {Place::Front, -0.34f}, {Place::Front, 0.34f}, 0.563f, 0.57f},
+                       {kChrome, {Place::Front, -0.34f}, {Place::Front, 0.34f}, 0.606f, 0.613f},
+                       {kPlate, {Place::Front, -0.26f}, {Place::Front, 0.26f}, 0.345f, 0.455f},
+                       {kTrim, {Place::Front, -0.45f}, {Place::Front, 0.45f}, 0.23f, 0.315f},                               // air
+                       {kTrim, {Place::Front, 0.56f}, {Place::Front, 0.82f}, 0.26f, 0.36f, 0.28f, 0.42f},
+                       {kTrim, {Place::Side, -2.06f}, {Place::Rear, 0.42f}, 0.785f, 0.93f, 0.765f, 0.92f},
+                       {kTailLens, {Place::Side, -2.08f}, {Place::Rear, 0.435f}, 0.83f, 0.92f, 0.82f, 0.91f},
+                       {kAmberLens, {Place::Side, -2.12f}, {Place::Rear, 0.7f}, 0.795f, 0.825f, 0.785f, 0.815f},
+                       {kHeadLens, {Place::Rear, 0.68f}, {Place::Rear, 0.44f}, 0.783f, 0.813f, 0.775f, 0.805f},
+                       {kChrome, {Place::Rear, 0.4f}, {Place::Rear, -0.4f}, 0.845f, 0.862f},
+                       {kTrim, {Place::Rear, 0.6f}, {Place::Rear, -0.6f}, 0.31f, 0.42f},
+                       {kPlate, {Place::Rear, 0.26f}, {Place::Rear, -0.26f}, 0.64f, 0.75f},
+                       {kTrim, {Place::Rear, 0.72f}, {Place::Rear, -0.72f}, 0.535f, 0.541f},                                // edge of the boot
+                       {kChrome, {Place::Side, 0.72f}, {Place::Side, -1.5f}, 0.925f, 0.937f, 0.985f, 0.997f},               // below the windows
                        {kTrim, {Place::Side, 0.9f}, {Place::Side, 0.892f}, 0.24f, 0.92f},
                        {kTrim, {Place::Side, -0.1f}, {Place::Side, -0.108f}, 0.24f, 0.95f},
                        {kTrim, {Place::Side, -0.97f}, {Place::Side, -0.978f}, 0.5f, 0.98f},
                        {kChrome, {Place::Side, 0.07f}, {Place::Side, -0.06f}, 0.8f, 0.825f},
                        {kChrome, {Place::Side, -0.78f}, {Place::Side, -0.91f}, 0.81f, 0.835f}},
+            .blocks = {{kChrome, {0.48f, 0.35f, -2.25f}, {0.13f, 0.05f, 0.12f}, 0.02f, 0, true}},                             // exhausts
         },
     };
 }
@@ -87,9 +101,13 @@ VehicleSpec content::Coupe() {
             .cabin = {.front = 1.22f, .rear = -1.75f, .halfWidth = 0.78f, .roofFront = 0.2f, .roofRear = -0.5f, .roofHalfWidth = 0.52f, .height = 1.17f,
                       .crown = 0.03f, .bow = 3, .pillars = {}, .lastPillar = -0.62f, .seatRows = {-0.2f}},
             .archFlare = 0.035f,
-            .inlays = {{kTrim, {Place::Front, 0.5f}, {Place::Side, 1.62f}, 0.46f, 0.53f, 0.62f, 0.68f},
-                       {kHeadLens, {Place::Front, 0.53f}, {Place::Side, 1.66f}, 0.475f, 0.515f, 0.63f, 0.665f},
-                       {kTrim, {Place::Front, -0.36f}, {Place::Front, 0.36f}, 0.18f, 0.3f},
+            .plate = "KP 508",
+            .inlays = {{kTrim, {Place::Front, 0.47f}, {Place::Side, 1.58f}, 0.4f, 0.53f, 0.61f, 0.69f},
+                       {kHeadLens, {Place::Front, 0.56f}, {Place::Front, 0.65f}, 0.435f, 0.51f, 0, 0, true},
+                       {kHeadLens, {Place::Front, 0.68f}, {Place::Front, 0.77f}, 0.465f, 0.54f, 0, 0, true},
+                       {kHeadLens, {Place::Front, 0.49f}, {Place::Side, 1.62f}, 0.515f, 0.525f, 0.668f, 0.68f},
+                       {kTrim, {Place::Front, -0.36f}, {Place::Front, 0.36f}, 0.17f, 0.27f},
+                       {kPlate, {Place::Front, -0.24f}, {Place::Front, 0.24f}, 0.285f, 0.385f},
                        {kTrim, {Place::Front, 0.44f}, {Place::Front, 0.82f}, 0.2f, 0.36f, 0.2f, 0.33f},
                        {kTrim, {Place::Side, -0.62f}, {Place::Side, -0.84f}, 0.5f, 0.74f, 0.62f, 0.84f},          // air for the engine
                        {kTrim, {Place::Rear, 0.8f}, {Place::Rear, -0.8f}, 0.68f, 0.82f},
@@ -145,11 +163,16 @@ VehicleSpec content::OffRoader() {
             .archGap = 0.08f,
             .archFlare = 0.05f,
             .cladding = true,
+            .plate = "HL 236",
             .inlays = {{kTrim, {Place::Front, -0.82f}, {Place::Front, 0.82f}, 0.82f, 1.03f},
                        {kChrome, {Place::Front, 0.5f}, {Place::Front, 0.74f}, 0.81f, 1.05f, 0, 0, true},
                        {kHeadLens, {Place::Front, 0.52f}, {Place::Front, 0.72f}, 0.83f, 1.03f, 0, 0, true},
                        {kTrim, {Place::Front, -0.9f}, {Place::Front, 0.9f}, 0.54f, 0.72f},
-                       {kTailLens, {Place::Rear, 0.86f}, {Place::Rear, 0.72f}, 0.85f, 1.12f},
+                       {kPlate, {Place::Front, -0.24f}, {Place::Front, 0.24f}, 0.712f, 0.812f},
+                       {kTrim, {Place::Rear, 0.875f}, {Place::Rear, 0.705f}, 0.76f, 1.135f},
+                       {kTailLens, {Place::Rear, 0.86f}, {Place::Rear, 0.72f}, 0.95f, 1.12f},
+                       {kAmberLens, {Place::Rear, 0.86f}, {Place::Rear, 0.72f}, 0.865f, 0.94f},
+                       {kHeadLens, {Place::Rear, 0.86f}, {Place::Rear, 0.72f}, 0.775f, 0.855f},
                        {kTrim, {Place::Rear, 0.9f}, {Place::Rear, -0.9f}, 0.54f, 0.7f},
                        {kTrim, {Place::Side, 0.8f}, {Place::Side, 0.792f}, 0.5f, 1.17f},
                        {kTrim, {Place::Side, -0.25f}, {Place::Side, -0.258f}, 0.5f, 1.17f},
@@ -213,12 +236,18 @@ VehicleSpec content::Minibus() {
                       .crown = 0.08f, .bow = 4.5f, .glassFrom = 0.08f, .pillars = {1.35f, 0.5f, -0.35f, -1.2f}, .lastPillar = -2.1f,
                       .seatRows = {1.35f, 0.4f, -0.55f, -1.5f}},
             .twoTone = true,
+            .plate = "PA 190",
             .inlays = {{kChrome, {Place::Front, 0.52f}, {Place::Front, 0.82f}, 0.62f, 0.92f, 0, 0, true},
                        {kHeadLens, {Place::Front, 0.55f}, {Place::Front, 0.79f}, 0.65f, 0.89f, 0, 0, true},
                        {kAmberLens, {Place::Front, 0.62f}, {Place::Front, 0.74f}, 0.96f, 1.03f},
                        {kChrome, {Place::Front, -0.36f}, {Place::Front, 0.36f}, 0.6f, 0.9f},
                        {kTrim, {Place::Front, -0.34f}, {Place::Front, 0.34f}, 0.62f, 0.88f},
-                       {kTailLens, {Place::Rear, 0.93f}, {Place::Rear, 0.82f}, 0.75f, 1.05f},
+                       {kChrome, {Place::Front, -0.32f}, {Place::Front, 0.32f}, 0.7f, 0.712f},
+                       {kChrome, {Place::Front, -0.32f}, {Place::Front, 0.32f}, 0.78f, 0.792f},
+                       {kPlate, {Place::Front, -0.26f}, {Place::Front, 0.26f}, 0.485f, 0.59f},
+                       {kChrome, {Place::Rear, 0.945f}, {Place::Rear, 0.805f}, 0.735f, 1.065f},
+                       {kTailLens, {Place::Rear, 0.93f}, {Place::Rear, 0.82f}, 0.84f, 1.05f},
+                       {kAmberLens, {Place::Rear, 0.93f}, {Place::Rear, 0.82f}, 0.75f, 0.83f},
                        {kTrim, {Place::Rear, 0.004f}, {Place::Rear, -0.004f}, 0.45f, 1.22f},
                        {kPlate, {Place::Rear, 0.26f}, {Place::Rear, -0.26f}, 0.58f, 0.69f},
                        {kChrome, {Place::Side, 2.3f}, {Place::Side, -2.4f}, 1.12f, 1.14f},
@@ -300,6 +329,7 @@ VehicleSpec content::RecoveryTruck() {
 VehicleSpec content::Police() {
     VehicleSpec spec = Sedan();
     spec.name = "ZELK_PoliceSedan01";
+    spec.body.plate = "PZ 110";
     spec.body.paint = {0.85f, 0.86f, 0.88f, 1};
     spec.body.secondPaint = {0.02f, 0.07f, 0.45f, 1};
     const std::vector<Inlay> marks{{kSecondPaint, {Place::Side, 0.89f}, {Place::Side, -0.96f}, 0.5f, 0.78f}, {kSecondPaint, {Place::Rear, 0.6f}, {Place::Rear, -0.6f}, 0.5f, 0.56f}};
