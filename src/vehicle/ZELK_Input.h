@@ -89,7 +89,7 @@ public:
     void ResetInputs();
     void SetUpForAuthoring();                           // the steering curve of the settings
 
-    // Control by others than the player.
+    // Control by others than the player. They hand their record in anew in each frame: an applied preset takes it away.
     void OverrideInputs(engine::Shared<ZELK_Inputs> overridedInputs);       // takes it from any owner, with a warning
     void DisableOverrideInputs();
     ControlHandle AcquireControl(engine::Object* owner, bool bypassInputProcessing = true);

@@ -31,7 +31,7 @@ TEST(Settings, ChangesStayInTheCopy) {
     EXPECT_EQ(ZELK_Settings::Instance()->behaviorSelectedIndex, 0);
     EXPECT_EQ(ZELK_Settings::Instance()->behaviorTypes[1].steeringCurve.keys.size(), 4u);
 
-    for (int index : {-1, 4}) {
+    for (int index : {-1, static_cast<int>(copy.behaviorTypes.size())}) {
         copy.behaviorSelectedIndex = index;
         EXPECT_EQ(copy.SelectedBehaviorType(), nullptr) << index;
     }
