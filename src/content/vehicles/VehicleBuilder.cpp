@@ -152,7 +152,7 @@ void AddDriving(SceneObject& root, const VehicleSpec& spec) {
     stability.sideslipMaxAngle = 8;
     stability.sideslipMaxRate = 28;
     stability.estimatedMu = 1.4f;
-    stability.understeerGradient = 0.0013f;
+    stability.understeerGradient = 0.001f;
     stability.espPGain = 3;
     stability.steerHelperStrength = stability.tractionHelperStrength = 0.1f;
 
