@@ -40,7 +40,7 @@ public:
     float estimatedMu = 1;                              // road grip that limits the reference yaw rate
     float espPGain = 4, espDGain = 0.3f;                // brake torque per yaw rate error and per its change
     float yawRateTimeConstant = 0.25f;                  // s, low-pass of the reference yaw rate
-    float espModeCommitTime = 0.2f;                     // s, an oversteer or understeer decision holds
+    float espModeCommitTime = 0.2f;                     // s, a decision for oversteer holds
     float sideslipMaxAngle = 10;                        // degrees, always starts ESP
     float sideslipMaxRate = 15;                         // deg/s, likewise
     float engageTCSThreshold = 0.35f;                   // wheelspin at which TCS begins; lower is earlier

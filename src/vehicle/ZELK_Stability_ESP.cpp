@@ -123,7 +123,7 @@ static bool CounterSteers(float steer, float yawRate) { return std::abs(steer) >
 // Oversteer: the tail comes round. Understeer: the car runs wide. While the steering changes sides the reference lags on the old one,
 // so the car's own turning tells which it is, and oversteer counts at once: the other brake would turn the car further in.
 void ZELK_Stability::Classify(const YawMotion& yaw) {
-    const bool turnsTooMuch = std::abs(yawReference) < 0.02f || yaw.rate * yaw.error > 0;
+    const bool turnsTooMuch = yaw.rate * yaw.error > 0;
     const bool oversteer = yaw.sliding || turnsTooMuch || CounterSteers(yaw.steer, yaw.rate);
     espDecisionTimer = std::max(0.0f, espDecisionTimer - Time::Delta());
     if (oversteer != wasOversteer && (oversteer || espDecisionTimer <= 0)) {
