@@ -29,7 +29,7 @@ engine::Shader CabinSurface() {
             .properties = {{"_BaseColor", Color{0.5f, 0.5f, 0.5f, 1}}},
             .surface = R"(
     surface.color = _BaseColor.rgb * 0.7;
-    surface.glow = _BaseColor.rgb * sqrt(skyHorizon.rgb) * (0.55 + 0.12 * surface.normal.y);
+    surface.glow = _BaseColor.rgb * sqrt(skyHorizon.g) * (0.55 + 0.12 * surface.normal.y);
     surface.roughness = 0.85;
 )"};
 }

@@ -30,7 +30,14 @@ Shader Hard() {
     Shader hard = Surfaces::Asphalt();
     hard.name = "Hard ground";
     hard.properties.emplace_back("_Wet", Color{0});
-    hard.surface += "surface.roughness = mix(surface.roughness, 0.12 + 0.3 * wear, _Wet.x);\n";
+    hard.surface += R"(
+    surface.roughness = mix(surface.roughness, 0.12 + 0.3 * wear, _Wet.x);
+
+    // Joints between slabs of eight metres tell speed where nothing else does. Far away they are thinner than a pixel.
+    vec2 toJoint = 4.0 - abs(mod(place, 8.0) - 4.0), pixels = max(fwidth(place), 0.001);
+    vec2 joints = clamp(0.5 + (0.02 - toJoint) / pixels, 0.0, 1.0) * min(0.04 / pixels, 1.0);
+    surface.color *= 1.0 - 0.35 * max(joints.x, joints.y) * (1.0 - _Wet.x);
+)";
     return hard;
 }
 
@@ -105,6 +112,8 @@ std::shared_ptr<Material> content::Looks::Things() {
         surface.color *= 0.7 + 0.6 * tufts;
         surface.normal = Bumped(surface.normal, tufts * 0.22 * near);
         surface.roughness = 0.95;
+    } else if (Seen(4.0) > 0.0) {
+        surface.color *= 1.0 + Seen(4.0) * (0.24 * Noise(objectPosition * vec3(3.0, 11.0, 3.0)) - 0.12);       // weathered
     }
 )";
         return Make(std::make_shared<const Shader>(std::move(things)), Color(1));

@@ -55,7 +55,8 @@ void content::AddInterior(MeshBuilder& mesh, const BodySpec& spec, float originH
     room.Box(kLining, middle, size);
     room.Flip();
     mesh.Add(room);
-    mesh.Box(kInterior, middle - Vector3(0, size.y / 2 - 0.02f, 0), {size.x - 0.01f, 0.03f, size.z - 0.01f});       // carpet
+    const Vector3 low = middle - size / 2.0f + engine::kUp * 0.01f, high = low + size;
+    mesh.Quad(kInterior, low, {low.x, low.y, high.z}, {high.x, low.y, high.z}, {high.x, low.y, low.z});        // carpet
     for (const float side : {-1.0f, 1.0f})
         for (const float z : cabin.seatRows) mesh.Pebble(kInterior, {side * (size.x / 2 - 0.02f), waist - 0.2f, z + 0.2f}, {0.12f, 0.07f, 0.6f}, 0.4f);      // armrests
 

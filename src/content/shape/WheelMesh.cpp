@@ -35,8 +35,9 @@ content::MeshBuilder OneWheel(const content::WheelShape& shape, bool inner = fal
                         {half - 0.028f, R - 0.003f}, {0, R}, {-half + 0.028f, R - 0.003f}, {-half + 0.006f, R - 0.022f}, {-half, rim + 0.4f * (R - rim)},
                         {-half + 0.012f, rim}}, kSteps);
 
-    // Rim: a dark disc that closes the far end, the barrel before it, and a bright edge.
+    // Rim: a dark disc that closes the far end, seen from both sides, the barrel before it, and a bright edge.
     Lathe(mesh, kBrake, {{-half * 0.5f, 0}, {-half * 0.5f, rim - 0.03f}}, kSteps);
+    Lathe(mesh, kBrake, {{-half + 0.012f, rim}, {-half * 0.5f - 0.005f, 0}}, kSteps);
     if (inner) return mesh;
     Lathe(mesh, kBrake, {{-half * 0.5f, rim - 0.03f}, {face - 0.03f, rim - 0.022f}}, kSteps);
     Lathe(mesh, kRim, {{face - 0.03f, rim - 0.022f}, {face, rim - 0.016f}, {face + 0.006f, rim - 0.004f}, {face + 0.004f, rim + 0.002f}}, kSteps);

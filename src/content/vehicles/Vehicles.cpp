@@ -34,7 +34,7 @@ VehicleSpec content::Sedan() {
         .engine = {.turbo = true},
         .gears = {.ratios = {3.4f, 2.2f, 1.55f, 1.2f, 0.95f, 0.78f}},
         .body = {
-            .paint = {0.06f, 0.16f, 0.36f, 1},
+            .paint = {0.045f, 0.17f, 0.42f, 1},
             .front = 2.27f,
             .rear = -2.35f,
             .halfWidth = 0.91f,

@@ -90,7 +90,7 @@ vec3 SkyLight(vec3 direction, float blur) {
 vec3 Surroundings(vec3 direction, float blur) {
     vec3 light = Paler(SkyLight(direction, blur), 0.5);
     float hills = (1.0 - smoothstep(0.05 - blur, 0.12 + blur, direction.y)) * smoothstep(-0.12 - blur, -0.02 + blur, direction.y);
-    return light * (1.0 - 0.65 * hills);
+    return light * (1.0 - 0.5 * hills);
 }
 float Dither() { return (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0; }
 )";
@@ -128,9 +128,9 @@ vec3 AddClouds(vec3 light, vec3 d, int octaves) {
         p = p * 2.17 + 3.1;
         share *= 0.5;
     }
-    float cover = smoothstep(0.48, 0.85, sum + share) * smoothstep(0.02, 0.25, d.y);
-    vec3 cloud = skyHorizon.rgb * 0.9 + sun.rgb * (0.25 + 0.5 * pow(max(dot(d, toSun.xyz), 0.0), 8.0));
-    return mix(light, cloud, 0.75 * cover);
+    float thick = sum + share, cover = smoothstep(0.50, 0.72, thick) * smoothstep(0.02, 0.2, d.y);
+    float lit = 0.75 - 0.45 * smoothstep(0.60, 0.95, thick) + 0.5 * pow(max(dot(d, toSun.xyz), 0.0), 8.0);      // thick ones are darker below
+    return mix(light, Paler(skyHorizon.rgb, 0.5) * 0.7 + sun.rgb * lit, 0.85 * cover);
 }
 )";
 
