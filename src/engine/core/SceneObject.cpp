@@ -97,6 +97,7 @@ void SceneObject::SetSiblingIndex(int index) {
     auto& siblings = Siblings();
     std::erase(siblings, this);
     siblings.insert(siblings.begin() + std::clamp(index, 0, static_cast<int>(siblings.size())), this);
+    ++World::additions;
 }
 
 SceneObject& SceneObject::Root() const {

@@ -97,6 +97,7 @@ void Scenes::Change(const std::string& path) {
         root->parent = nullptr;
         root->inScene = true;
         Life::Roots(true).push_back(root);
+        root->Written();
     }
     Life::Leave(holder);
     Life::Begin(roots);

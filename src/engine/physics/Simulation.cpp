@@ -45,6 +45,17 @@ Vector3 TurnVector(Quaternion from, Quaternion to) {
 
 Vector3 Without(Vector3 v, Axes frozen) { return {frozen.x ? 0 : v.x, frozen.y ? 0 : v.y, frozen.z ? 0 : v.z}; }
 
+// A shape as the solver wants it. None: a mesh without triangles.
+std::shared_ptr<btCollisionShape> MakeSolid(const Shape& shape, bool moving) {
+    switch (shape.kind) {
+        case Shape::Kind::Box: return std::make_shared<btBoxShape>(ToSolver(shape.half));
+        case Shape::Kind::Capsule:
+            if (shape.halfLength > 0) return std::make_shared<btCapsuleShape>(shape.radius, 2 * shape.halfLength);
+            return std::make_shared<btSphereShape>(shape.radius);
+        default: return {shape.mesh, shape.mesh->ForSolver(moving)};        // lent: the mesh stays as long
+    }
+}
+
 btTransform PartTransform(const ColliderState& state, Vector3 center) {
     return ToSolver(Pose{state.place.position - center, state.place.rotation});
 }
@@ -89,19 +100,6 @@ private:
     const Joints& joints;
 };
 
-SolidShape::SolidShape(const ColliderState& state, bool moving) {
-    switch (const Shape& solid = state.shape; solid.kind) {
-        case Shape::Kind::Box: own = std::make_unique<btBoxShape>(ToSolver(solid.half)); break;
-        case Shape::Kind::Capsule:
-            if (solid.halfLength > 0) own = std::make_unique<btCapsuleShape>(solid.radius, 2 * solid.halfLength);
-            else own = std::make_unique<btSphereShape>(solid.radius);
-            break;
-        case Shape::Kind::Hull:
-        case Shape::Kind::Surface: shape = solid.mesh->ForSolver(moving); return;
-    }
-    shape = own.get();
-}
-
 Simulation::Simulation()
     : contacts(std::make_unique<Contacts>()),
       joints(std::make_unique<Joints>(*this)),
@@ -141,10 +139,11 @@ void Simulation::PlaceFixed(ColliderState& state, bool shapeChanged) {
     if (shapeChanged) RemoveFixed(state);
     if (state.trigger) return;
     if (!state.solver) {
-        auto solver = std::make_unique<SolverCollider>(state);
-        if (!solver->shape.Get()) return;
+        auto solver = std::make_unique<SolverCollider>();
+        solver->shape = MakeSolid(state.shape, false);
+        if (!solver->shape) return;
         btCollisionObject& object = solver->object;
-        object.setCollisionShape(solver->shape.Get());
+        object.setCollisionShape(solver->shape.get());
         object.setUserPointer(&state);
         object.setUserIndex(1);
         object.forceActivationState(ISLAND_SLEEPING);       // only what moves has to look for contacts
@@ -182,9 +181,9 @@ void Simulation::UpdateParts(BodyState& state) {
         solver.shapes.clear();
         for (ColliderState* collider : state.colliders) {
             if (collider->trigger || !collider->placed) continue;
-            SolidShape shape{*collider, !state.body.kinematic};
-            if (!shape.Get()) continue;
-            solver.parts.addChildShape(PartTransform(*collider, solver.center), shape.Get());
+            auto shape = MakeSolid(collider->shape, !state.body.kinematic);
+            if (!shape) continue;
+            solver.parts.addChildShape(PartTransform(*collider, solver.center), shape.get());
             solver.owners.push_back(collider);
             solver.shapes.push_back(std::move(shape));
         }

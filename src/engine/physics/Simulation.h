@@ -19,28 +19,15 @@ inline btTransform ToSolver(const Pose& pose) {
 }
 inline Quaternion FromSolver(const btQuaternion& q) { return {q.w(), q.x(), q.y(), q.z()}; }
 
-// A collider's shape as the solver wants it: its own, or one that a mesh lends.
-class SolidShape {
-public:
-    SolidShape(const ColliderState& state, bool moving);
-    btCollisionShape* Get() const { return shape; }         // none: a mesh without triangles
-
-private:
-    std::unique_ptr<btCollisionShape> own;
-    btCollisionShape* shape = nullptr;
-};
-
 struct SolverCollider {                                     // of a fixed collider
-    SolidShape shape;
+    std::shared_ptr<btCollisionShape> shape;
     btCollisionObject object;
-
-    explicit SolverCollider(const ColliderState& state) : shape(state, false) {}
 };
 
 struct SolverBody {
     btCompoundShape parts;                                  // around the centre of mass
     std::vector<ColliderState*> owners;                     // of the parts
-    std::vector<SolidShape> shapes;
+    std::vector<std::shared_ptr<btCollisionShape>> shapes;
     std::unique_ptr<btRigidBody> body;
     Vector3 center, inertia;
     float mass = -1;                                        // below 0: not told yet

@@ -215,7 +215,7 @@ void Layout::ArrangeAll() {
         Element* element = canvas->Host().Get<Element>();
         for (const Axis axis : {kWidth, kHeight}) element ? Arrange(*element, axis, size) : ArrangeBelow(canvas->Host(), axis, size);
     }
-    for (ScrollArea* area : ScrollArea::All()) area->Settle();
+    for (std::size_t i = 0; i < ScrollArea::All().size(); ++i) ScrollArea::All()[i]->Settle();     // showing a bar may call hooks
 }
 
 }
