@@ -223,6 +223,23 @@ TEST(Queries, TerrainIsGround) {
     EXPECT_GT(crate.Position().y, 1);
 }
 
+TEST(Queries, FindWhatIsLeftOfABrokenMesh) {
+    PhysicsLoop loop;
+    constexpr int kSide = 9;
+    const auto bumps = Bumps(kSide);
+    std::vector<Vector3> corners(bumps->Positions().begin(), bumps->Positions().end());
+    for (int i = 0; i < 2 * kSide; ++i) corners[i] = Vector3(i % 2 ? NAN : INFINITY);
+    bumps->SetPositions(corners);
+    auto& ground = World::Create("Ground").Add<MeshCollider>();
+    ground.mesh = bumps;
+    RigidBody& crate = AddBody("Crate", {1.5f, 1, 1.8f}, Vector3(0.3f), 20);
+    loop.Steps(50);
+    Hit hit;
+    ASSERT_TRUE(Physics::RayCast({{2.6f, 5, 2.5f}, -kUp}, 9, kAllLayers, hit));
+    EXPECT_EQ(hit.face / 2, 8 * kSide + 8);
+    EXPECT_GT(crate.Position().y, -0.1f);
+}
+
 TEST(Queries, AllocateNothingOnceWarm) {
     PhysicsLoop loop;
     AddBox("Ground", {0, -0.5f, 0}, {100, 1, 100});
