@@ -93,6 +93,21 @@ TEST(Vehicles, SwerveWithoutFallingOver) {
     }
 }
 
+TEST(Vehicles, ShadeTheGroundWhereTheyStand) {
+    TestWorld world;
+    TestDriver driver(content::Sedan(), {20, 0.5f, 0}, 30);
+    world.RunSeconds(2);
+    const SceneObject& shade = *driver.car.Host().FindChild("Contact Shade");
+    EXPECT_NEAR(shade.Position().y, 0, 0.01f);
+    EXPECT_GT(shade.Up().y, 0.999f);
+    EXPECT_GT(glm::dot(shade.Forward(), driver.car.Host().Forward()), 0.999f);
+    EXPECT_FALSE(shade.Get<MeshVisual>()->hidden);
+
+    driver.car.Rigid()->SetVelocity({0, 10, 0});
+    world.RunSeconds(0.5f);
+    EXPECT_TRUE(shade.Get<MeshVisual>()->hidden) << "in the air";
+}
+
 TEST(Vehicles, HaveBodiesThatAPhoneCanDraw) {
     TestWorld world;
     for (const auto& vehicle : ZELK_DemoVehicles::Instance()->vehicles) {

@@ -233,6 +233,10 @@ private:
         half.Grid(steps, lastRow + 1, wall(0), part);
         half.Grid(steps, rings, roof(0), [](int, int) { return kPaint; });
         lining.Grid(steps, lastRow + 1, wall(-0.025f), [&](int column, int row) { return part(column, row) == kGlass ? MeshBuilder::kHole : int(kLining); });
+        lining.Grid(steps, 1, [&](int column, int row) {            // window sills
+            const Vector3 edge = CabinPoint(frame[column].around, 0, -0.01f) + engine::kUp * 0.022f;
+            return row ? edge : Vector3(edge.x * 0.8f, edge.y - 0.01f, Mix(RoofMiddle(), edge.z, 0.93f));
+        }, [](int, int) { return kInterior; });
         lining.Grid(steps, rings, roof(0.03f), [](int, int) { return kLining; });
         lining.Flip();
         half.Add(lining);
@@ -243,7 +247,7 @@ private:
         const float z = spec.cabin.front - 0.42f, x = skin.outline.At(skin.outline.Around({Place::Side, z})).x + 0.06f;
         const Vector3 center(x, spec.shoulder.At(z) + 0.07f - originHeight, z);
         MeshBuilder mirror;
-        mirror.Pebble(kPaint, center, {0.2f, 0.13f, 0.12f}, 0.7f);
+        mirror.Pebble(kPaint, center, {0.2f, 0.13f, 0.12f}, 0.85f);
         mirror.Pebble(kTrim, center - Vector3(0, 0, 0.045f), {0.185f, 0.118f, 0.05f}, 0.5f);
         mirror.Box(kChrome, center - Vector3(0, 0, 0.07f), {0.14f, 0.08f, 0.006f});
         mirror.Pebble(kTrim, center - Vector3(0.09f, 0.055f, 0), {0.16f, 0.035f, 0.06f}, 0.6f);

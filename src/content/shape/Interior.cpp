@@ -1,11 +1,13 @@
 #include "content/shape/Interior.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "content/shape/BodySpec.h"
 #include "content/shape/MeshBuilder.h"
 #include "engine/math/Rotation.h"
 
 using engine::Mix;
-using engine::Vector2;
 using engine::Vector3;
 
 namespace {
@@ -28,10 +30,17 @@ void AddDashboard(MeshBuilder& mesh, float front, float top, float halfWidth) {
         return Vector3(halfWidth * across, top - kLine[row].down - 0.02f * across * across, front - kLine[row].back - 0.05f * across * across);
     }, [](int, int row) { return kLine[row].part; });
 
-    // A hood over a dark pane before the driver, and a pane in the middle.
-    mesh.Pebble(kInterior, {-kSeat, top - 0.015f, front - 0.42f}, {0.38f, 0.09f, 0.2f}, 0.5f);
+    // A hood over a dark pane with two round frames before the driver, and a pane in the middle.
+    mesh.Pebble(kInterior, {-kSeat, top - 0.015f, front - 0.42f}, {0.4f, 0.1f, 0.2f}, 0.6f);
     mesh.Box(kTrim, {-kSeat, top - 0.055f, front - 0.515f}, {0.3f, 0.09f, 0.01f}, 0.004f);
-    mesh.Box(kTrim, {0.02f, top - 0.03f, front - 0.505f}, {0.26f, 0.15f, 0.02f}, 0.006f);
+    for (const float x : {-0.07f, 0.07f}) {
+        constexpr int kSteps = 24;
+        mesh.Grid(kSteps, 1, [&](int column, int row) {
+            const float angle = 2 * std::numbers::pi_v<float> * float(column % kSteps) / kSteps, radius = row ? 0.039f : 0.036f;
+            return Vector3(x - kSeat + radius * std::sin(angle), top - 0.055f + radius * std::cos(angle), front - 0.522f);
+        }, [](int, int) { return kChrome; });
+    }
+    mesh.Box(kTrim, {0.02f, top - 0.035f, front - 0.505f}, {0.22f, 0.12f, 0.015f}, 0.005f);
     for (const float x : {-0.2f, 0.22f}) mesh.Pebble(kTrim, {x, top - 0.06f, front - 0.5f}, {0.08f, 0.07f, 0.04f}, 0.8f);       // air
 }
 
@@ -55,6 +64,7 @@ void content::AddInterior(MeshBuilder& mesh, const BodySpec& spec, float originH
     room.Box(kLining, middle, size);
     room.Flip();
     mesh.Add(room);
+
     const Vector3 low = middle - size / 2.0f + engine::kUp * 0.01f, high = low + size;
     mesh.Quad(kInterior, low, {low.x, low.y, high.z}, {high.x, low.y, high.z}, {high.x, low.y, low.z});        // carpet
     for (const float side : {-1.0f, 1.0f})

@@ -79,7 +79,7 @@ std::shared_ptr<engine::Mesh> content::BuildWheelMesh(const WheelShape& shape) {
 }
 
 std::shared_ptr<engine::Mesh> content::BuildSteeringWheelMesh() {
-    constexpr int kAround = 28, kThick = 7;
+    constexpr int kAround = 40, kThick = 8;
     constexpr float kRadius = 0.18f, kGrip = 0.014f;        // m
     MeshBuilder mesh;
     mesh.Grid(kAround, kThick, [](int column, int row) {

@@ -1,6 +1,6 @@
 #include "content/vehicles/ContactShade.h"
 
-#include <algorithm>
+#include <array>
 
 #include "content/vehicles/VehicleSpec.h"
 #include "engine/core/SceneObject.h"
@@ -27,7 +27,7 @@ std::shared_ptr<Material> Shade() {
         .order = -100,
         .properties = {{"_Body", Color{1}}, {"_Wheels", Color{1}}, {"_Strength", Color{1}}},
         .surface = R"(
-    // The body's half sizes and how far it reaches ahead of the middle between the wheels; their half track and base, and their radius
+    // _Body: half sizes, and how far it reaches ahead of the middle between the axles. _Wheels: half track, half wheelbase, radius.
     vec2 place = objectPosition.xz, outside = max(abs(place - vec2(0, _Body.z)) - _Body.xy + 0.3, 0.0);
     vec2 toWheel = (abs(place) - _Wheels.xy) / (_Wheels.z * vec2(0.75, 1.0));
     float below = 1.0 - smoothstep(0.0, 0.62, length(outside)), beside = 1.0 - smoothstep(0.2, 1.0, length(toWheel));
