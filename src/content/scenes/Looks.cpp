@@ -66,6 +66,10 @@ Shader PaintedRoad() {
     float joint = smoothstep(0.012, 0.012 + softAlong, abs(fract(uv.y) - 0.5));
     vec3 slab = mix(vec3(0.62, 0.61, 0.58), mod(floor(uv.y + 0.5), 2.0) < 0.5 ? vec3(0.72, 0.13, 0.10) : vec3(0.86, 0.85, 0.82), 1.0 - vertexColor.a);
     surface.color = mix(surface.color, slab * (0.85 + 0.2 * wear) * mix(0.75, 1.0, joint), kerb);
+
+    // Grass creeps over the outer edge of the stones.
+    float grown = across - 5.03 + 0.1 * Noise(uv * 2.3) + 0.07 * Detail(uv, 19.0) + 0.03 * grain;
+    surface.color = mix(surface.color, vec3(0.30, 0.38, 0.15) * (0.65 + 0.7 * grain), smoothstep(-soft, soft, grown));
 )";
     return road;
 }

@@ -36,13 +36,13 @@ struct Spot {
 
 void AddBroadleaf(content::Things& things, const Spot& spot, bool simple) {
     constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.3f, -0.5f}};
-    constexpr Vector2 crown[]{{0, 2}, {1.6f, 1.1f}, {1.9f, -0.1f}, {1.2f, -1.2f}, {0, -1.5f}};
-    constexpr Vector2 wholeCrown[]{{0, 7.2f}, {2, 6.1f}, {2.7f, 4.2f}, {0, 2.7f}};
+    constexpr Vector2 crown[]{{0, 1.9f}, {1.3f, 1.4f}, {2, 0.2f}, {1.5f, -1}, {0, -1.5f}};
+    constexpr Vector2 wholeCrown[]{{0, 7.3f}, {2.1f, 6.2f}, {3.1f, 3.9f}, {0, 2.1f}};
     const Color top = Mix(Color(0.38f, 0.50f, 0.20f, kLeaves), Color(0.52f, 0.52f, 0.22f, kLeaves), spot.tone), bottom(0.13f, 0.21f, 0.09f, kLeaves);
     spot.Stand(things);
     things.Round(trunk, simple ? 3 : 6, kBark, kBark);
     if (simple) return things.Round(wholeCrown, 5, top, bottom);
-    for (const Vector3& offset : {Vector3(0, 5.4f, 0), Vector3(1.1f, 4.1f, 0.5f), Vector3(-1, 4.2f, -0.5f)}) {
+    for (const Vector3& offset : {Vector3(0.1f, 5.5f, 0), Vector3(1.4f, 3.9f, 0.7f), Vector3(-1.3f, 4.1f, 0.5f), Vector3(-0.1f, 3.5f, -1.3f)}) {
         spot.Stand(things, offset);
         things.Round(crown, 7, top, bottom, 0.9f);
     }

@@ -58,7 +58,7 @@ Shader Surfaces::Lens() {
 
 Shader Surfaces::Tyre() {
     return {.name = "Tyre",
-            .properties = {{"_BaseColor", Color{0.17f, 0.17f, 0.18f, 1}}, {"_Radius", Color{0.32f}}, {"_Width", Color{0.22f}}},
+            .properties = {{"_BaseColor", Color{0.2f, 0.2f, 0.21f, 1}}, {"_Radius", Color{0.32f}}, {"_Width", Color{0.22f}}},
             .surface = R"(
     float radius = length(objectPosition.yz), around = atan(objectPosition.y, objectPosition.z) / 6.2831853;
     float across = objectPosition.x / _Width.x;
