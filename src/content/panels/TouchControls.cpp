@@ -1,17 +1,13 @@
 #include "content/panels/TouchControls.h"
 
-#include <cmath>
-#include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
+#include "content/panels/TouchPictures.h"
 #include "engine/core/SceneObject.h"
-#include "engine/render/Texture.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Element.h"
-#include "engine/ui/FadeGroup.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
 #include "input/ZELK_MobileInputs.h"
@@ -27,37 +23,12 @@ using namespace engine;
 namespace {
 
 constexpr Vector2 kReference{1920, 1080};               // units that the screen counts
-constexpr Color kPlate{0.04f, 0.05f, 0.07f, 0.62f}, kAccent{1, 0.58f, 0, 1};
+constexpr Color kPlate{0.04f, 0.05f, 0.07f, 0.5f}, kSign{1, 1, 1, 0.9f}, kAccent{1, 0.58f, 0, 1};
 
-// A white picture whose alpha is asked for by the distance from the middle (0..1 at the edge) and the place.
-std::shared_ptr<Texture> Round(const std::function<float(float away, Vector2 place)>& alpha) {
-    constexpr int kSize = 256;
-    std::vector<Color> pixels;
-    for (int y = 0; y < kSize; ++y)
-        for (int x = 0; x < kSize; ++x) {
-            const Vector2 place = (Vector2(x, y) + 0.5f) / (kSize / 2.0f) - 1.0f;
-            pixels.emplace_back(1, 1, 1, alpha(glm::length(place), place));
-        }
-    return Texture::FromPixels(kSize, kSize, pixels, Texture::Edge::Clamp);
-}
+using Picture = content::TouchPictures::Picture;
+const content::TouchPictures& Pictures() { return content::TouchPictures::Drawn(); }
 
-float Inside(float distance) { return Clamp01(0.5f - distance * 128); }        // of an edge in a picture of 256 pixels
-
-const std::shared_ptr<Texture>& Plate() {
-    static const auto texture = Round([](float away, Vector2) { return Inside(away - 0.99f) * (0.8f + 0.2f * Inside(0.93f - away)); });
-    return texture;
-}
-
-const std::shared_ptr<Texture>& Wheel() {
-    static const auto texture = Round([](float away, Vector2 place) {
-        const float rim = std::abs(away - 0.88f) - 0.1f, hub = away - 0.24f;
-        const float across = std::max(std::abs(place.y) - 0.07f, away - 0.85f), down = std::max({std::abs(place.x) - 0.07f, place.y, away - 0.85f});
-        return Inside(std::min({rim, hub, across, down}));
-    });
-    return texture;
-}
-
-Element& AddPicture(SceneObject& parent, std::string name, Vector2 anchor, Vector2 position, Vector2 size, std::shared_ptr<Texture> texture, Color color) {
+Element& AddPicture(SceneObject& parent, std::string name, Vector2 anchor, Vector2 position, Vector2 size, Picture texture, Color color) {
     SceneObject& object = parent.AddChild(std::move(name));
     auto& element = object.Add<Element>();
     element.anchorMin = element.anchorMax = anchor;
@@ -79,18 +50,30 @@ void AddLabel(SceneObject& parent, std::string_view words, float size) {
     text.Set(words);
 }
 
-constexpr Vector2 kLowerLeft{0, 0}, kLowerRight{1, 0};            // lower corners
+constexpr Vector2 kLowerLeft{0, 0}, kLowerRight{1, 0}, kUpperRight{1, 1}, kTop{0.5f, 1}, kMiddle{0.5f, 0.5f};
 
-ZELK_UIController* AddPedal(SceneObject& controls, std::string name, std::string_view sign, Vector2 corner, Vector2 position, float size) {
-    SceneObject& pedal = AddPicture(controls, std::move(name), corner, position, Vector2(size), Plate(), kPlate).Host();
-    pedal.Add<Button>().tints.pressed = kAccent * 4.0f;                                 // brightens the dark plate
-    AddLabel(pedal, sign, size * 0.4f);
+// A dark disc with a bright sign, which lights up under the finger.
+Button& AddRoundButton(SceneObject& parent, std::string name, const Picture& sign, Vector2 corner, Vector2 position, float size) {
+    SceneObject& object = AddPicture(parent, std::move(name), corner, position, Vector2(size), Pictures().disc, kPlate).Host();
+    Image& picture = *AddPicture(object, "Sign", kMiddle, {}, Vector2(size), sign, kSign).Host().Get<Image>();
+    picture.catchesPointer = false;
+    auto& button = object.Add<Button>();
+    button.target = &picture;
+    button.tints.pressed = kAccent;
+    return button;
+}
+
+ZELK_UIController* AddPedal(SceneObject& controls, std::string name, const Picture& sign, Vector2 corner, Vector2 position, float size,
+                            std::string_view letters = {}) {
+    SceneObject& pedal = AddRoundButton(controls, std::move(name), sign, corner, position, size).Host();
+    if (!letters.empty()) AddLabel(pedal, letters, size * 0.28f);
     return &pedal.Add<ZELK_UIController>();
 }
 
 ZELK_UI_Joystick* AddStick(SceneObject& controls) {
-    Element& base = AddPicture(controls, "joystick", kLowerLeft, {300, 270}, Vector2(330), Plate(), kPlate);
-    Element& knob = AddPicture(base.Host(), "Knob", {0.5f, 0.5f}, {}, Vector2(150), Plate(), {1, 1, 1, 0.7f});
+    Element& base = AddPicture(controls, "joystick", kLowerLeft, {290, 270}, Vector2(340), Pictures().disc, kPlate);
+    AddPicture(base.Host(), "Ring", kMiddle, {}, Vector2(340), Pictures().ring, kSign).Host().Get<Image>()->catchesPointer = false;
+    Element& knob = AddPicture(base.Host(), "Knob", kMiddle, {}, Vector2(150), Pictures().disc, {1, 1, 1, 0.75f});
     knob.Host().Get<Image>()->catchesPointer = false;
     auto& stick = base.Host().Add<ZELK_UI_Joystick>();
     stick.backgroundSprite = &base;
@@ -99,13 +82,13 @@ ZELK_UI_Joystick* AddStick(SceneObject& controls) {
 }
 
 ZELK_UI_SteeringWheelController* AddWheel(SceneObject& controls) {
-    SceneObject& wheel = AddPicture(controls, "wheel", kLowerLeft, {320, 300}, Vector2(430), Wheel(), {1, 1, 1, 0.75f}).Host();
-    wheel.Add<FadeGroup>();
-    return &wheel.Add<ZELK_UI_SteeringWheelController>();
+    return &AddPicture(controls, "wheel", kLowerLeft, {310, 290}, Vector2(430), Pictures().wheel, Color(1))
+                .Host()
+                .Add<ZELK_UI_SteeringWheelController>();
 }
 
-Button& AddKey(SceneObject& parent, std::string_view words, Vector2 anchor, Vector2 position, Vector2 size, Color color) {
-    SceneObject& key = AddPicture(parent, std::string(words), anchor, position, size, nullptr, color).Host();
+Button& AddKey(SceneObject& parent, std::string_view words, float x, Color color) {
+    SceneObject& key = AddPicture(parent, std::string(words), kTop, {x, -120}, {220, 64}, nullptr, color).Host();
     AddLabel(key, words, 28);
     return key.Add<Button>();
 }
@@ -114,17 +97,18 @@ void AddEditor(SceneObject& canvas, SceneObject& controls) {
     auto& editor = canvas.Add<ZELK_UI_MobileLayoutManager>();
     editor.controlsContainer = controls.Get<Element>();
 
-    Button& open = AddKey(controls, "Edit controls", {1, 1}, {-130, -45}, {220, 56}, kPlate);
+    Button& open = AddRoundButton(controls, "Edit controls", Pictures().move, kUpperRight, {-75, -75}, 90);
     open.clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::EnterEditMode);
     editor.hideWhileEditing = {&open.Host()};
 
     SceneObject& overlay = canvas.AddChild("Editor");
     overlay.Add<Element>().Fill();
     editor.editorOverlay = &overlay;
-    constexpr Vector2 kTop{0.5f, 1}, kKey{220, 64};
-    AddKey(overlay, "Done", kTop, {-240, -60}, kKey, kAccent).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::ExitEditMode);
-    AddKey(overlay, "Cancel", kTop, {0, -60}, kKey, kPlate).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::CancelEditMode);
-    AddKey(overlay, "Defaults", kTop, {240, -60}, kKey, kPlate).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::RestoreDefaults);
+    SceneObject& hint = AddPicture(overlay, "Hint", kTop, {0, -50}, {700, 60}, nullptr, kPlate).Host();
+    AddLabel(hint, "Drag the controls to where your thumbs are", 28);
+    AddKey(overlay, "Done", -240, kAccent).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::ExitEditMode);
+    AddKey(overlay, "Cancel", 0, kPlate).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::CancelEditMode);
+    AddKey(overlay, "Defaults", 240, kPlate).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::RestoreDefaults);
 }
 
 }
@@ -146,12 +130,12 @@ void content::AddTouchControls(SceneObject& scene) {
     // Their places are remembered by these names.
     auto& inputs = canvas.Add<ZELK_MobileInputs>();
     inputs.mobileCanvas = &controls;
-    inputs.throttle = AddPedal(controls, "throttle", "▲", kLowerRight, {-190, 240}, 230);
-    inputs.brake = AddPedal(controls, "brake", "▼", kLowerRight, {-450, 190}, 200);
-    inputs.left = AddPedal(controls, "left", "◀", kLowerLeft, {180, 200}, 210);
-    inputs.right = AddPedal(controls, "right", "▶", kLowerLeft, {430, 200}, 210);
-    inputs.ebrake = AddPedal(controls, "ebrake", "P", kLowerRight, {-450, 400}, 130);
-    inputs.nos = AddPedal(controls, "nos", "N", kLowerRight, {-190, 450}, 130);
+    inputs.throttle = AddPedal(controls, "throttle", Pictures().throttle, kLowerRight, {-190, 210}, 230);
+    inputs.brake = AddPedal(controls, "brake", Pictures().brake, kLowerRight, {-445, 195}, 200);
+    inputs.left = AddPedal(controls, "left", Pictures().left, kLowerLeft, {180, 200}, 210);
+    inputs.right = AddPedal(controls, "right", Pictures().right, kLowerLeft, {430, 200}, 210);
+    inputs.ebrake = AddPedal(controls, "ebrake", Pictures().handbrake, kLowerRight, {-445, 385}, 130, "P");
+    inputs.nos = AddPedal(controls, "nos", Pictures().ring, kLowerRight, {-190, 415}, 130, "N₂O");
     inputs.steeringWheel = AddWheel(controls);
     inputs.joystick = AddStick(controls);
     AddEditor(canvas, controls);
