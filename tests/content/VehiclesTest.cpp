@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "content/vehicles/ContactShade.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
@@ -97,7 +98,7 @@ TEST(Vehicles, ShadeTheGroundWhereTheyStand) {
     TestWorld world;
     TestDriver driver(content::Sedan(), {20, 0.5f, 0}, 30);
     world.RunSeconds(2);
-    const SceneObject& shade = *driver.car.Host().FindChild("Contact Shade");
+    const SceneObject& shade = driver.car.Host().FindBelow<content::ContactShade>()->Host();
     EXPECT_NEAR(shade.Position().y, 0, 0.01f);
     EXPECT_GT(shade.Up().y, 0.999f);
     EXPECT_GT(glm::dot(shade.Forward(), driver.car.Host().Forward()), 0.999f);

@@ -51,15 +51,18 @@ std::shared_ptr<Mesh> Rectangle(Vector2 low, Vector2 high) {
 void content::ContactShade::AddTo(SceneObject& root, const VehicleSpec& spec) {
     const float front = spec.axles.front().z, rear = spec.axles.back().z;
     const Vector2 half(spec.body.halfWidth, (spec.body.front - spec.body.rear) / 2), ahead(0, (spec.body.front + spec.body.rear - front - rear) / 2);
-    auto& visual = root.AddChild("Contact Shade").Add<MeshVisual>();
+    const auto& axles = root.FindBelow<ZELK_Axles>()->Axles();
+    // Below a wheel nothing counts as the body, whose size decides where cameras stand.
+    SceneObject& host = axles.front()->leftWheelCollider->Host().AddChild("Contact Shade");
+    host.SetPosition(root.Position());
+    auto& visual = host.Add<MeshVisual>();
     visual.mesh = Rectangle(ahead - half - kMargin, ahead + half + kMargin);
     visual.materials = {Shade()};
     visual.castsShadow = false;
     visual.overrides.Set("_Body", Color{half, ahead.y, 0});
     visual.overrides.Set("_Wheels", Color{spec.axles.front().halfTrack, (front - rear) / 2, spec.wheels.radius, 0});
 
-    auto& shade = visual.Host().Add<ContactShade>();
-    const auto& axles = root.FindBelow<ZELK_Axles>()->Axles();
+    auto& shade = host.Add<ContactShade>();
     for (const Ref<ZELK_Axle>& axle : {axles.front(), axles.back()}) {
         shade.wheels.push_back(axle->leftWheelCollider);
         shade.wheels.push_back(axle->rightWheelCollider);
