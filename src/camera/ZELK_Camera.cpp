@@ -251,7 +251,7 @@ void ZELK_Camera::ResetCamera() {
     if (actualCamera) center(actualCamera->Host());
     if (pivot) center(*pivot);
 
-    orbitX = orbitY = 0;
+    SetOrbit(0, 0);
     if (!TPSStartRotationApplied && !engine::Same(TPSStartRotation, Vector3())) {
         SetOrbit(TPSStartRotation.x, TPSStartRotation.y);
         TPSStartRotationApplied = true;

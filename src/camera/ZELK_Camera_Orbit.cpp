@@ -84,7 +84,8 @@ void ZELK_Camera::KeepLookAround() {
         orbitResetTimer = kReturnTime;
     }
     orbitResetTimer = engine::Clamp(orbitResetTimer - Time::Delta(), 0, kReturnTime);
-    if (orbitReset && orbitResetTimer == 0 && cameraTarget.playerVehicle->absoluteSpeed() >= kReturnSpeed) orbitX = orbitY = 0;
+    if (orbitReset && orbitResetTimer == 0 && cameraTarget.playerVehicle->absoluteSpeed() >= kReturnSpeed)
+        orbitX = orbitY = oldOrbitX = oldOrbitY = 0;    // the next look begins where the camera looks then
 }
 
 void ZELK_Camera::SetOrbit(float pitch, float yaw) {

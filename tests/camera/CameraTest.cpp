@@ -7,6 +7,7 @@
 #include "camera/ZELK_WheelCamera.h"
 #include "engine/audio/LowPassFilter.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/ui/PointerEvent.h"
 #include "input/ZELK_InputManager.h"
 #include "tests/camera/CameraWorld.h"
 #include "vehicle/ZELK_OtherAddons.h"
@@ -168,6 +169,16 @@ TEST_F(ChaseView, ReturnsFromLookingAroundOnceTheCarDrives) {
     driver.wishes->throttleInput = 1;
     world.RunSeconds(8);
     EXPECT_GT(Eye().Forward().z, 0.9f);
+}
+
+TEST_F(ChaseView, BeginsToLookAroundFromWhereItLooks) {
+    rig.SeedTPSOrbit(10, 170);
+    world.RunSeconds(1);
+    rig.ResetCamera();                                  // with a finger on the screen
+    PointerEvent drag{.delta = {10, 0}};
+    rig.OnDrag(drag);
+    world.Run(1);
+    EXPECT_LT(Eye().Forward().z, -0.9f);
 }
 
 TEST_F(ChaseView, ShowsTheTrailerToo) {
