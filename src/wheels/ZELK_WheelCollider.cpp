@@ -135,7 +135,8 @@ void ZELK_WheelCollider::TakeDriveTorque() {
     const bool forward = motorTorque * direction > 0;       // with the motion, where the aids may cut and the top speed counts
 
     float torque = std::abs(motorTorque);
-    if (forward) torque = Cut(torque, std::abs(SidewaysSlip()) * cutTractionESP) * std::max(0.0f, 1 - cutTractionTCS);
+    if (forward && cutTractionESP != 0) torque = Cut(torque, std::abs(SidewaysSlip()) * cutTractionESP);
+    if (forward) torque *= std::max(0.0f, 1 - cutTractionTCS);
     if (torque < kMinMotorTorque || !car || (forward && OverTorque(*car))) torque = 0;
 
     solverDrive = std::copysign(torque, motorTorque);

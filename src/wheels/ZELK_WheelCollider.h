@@ -218,6 +218,7 @@ public:
     float wheelRPM2Speed = 0;                           // km/h, signed
     float wheelRotation = 0;                            // degrees, of the model
     float bumpForce = 0;                                // N more on the suspension than a step ago
+    engine::Ref<engine::AudioSource> skidAudioSource;   // made soon after the start
     bool driftMode = false;
     float driftForwardStiffnessMultiplier = 1, driftSidewaysStiffnessMultiplier = 1;
     float BaseSuspensionSpring = 0, BaseSuspensionDamper = 0;       // as authored, N/m and N s/m
@@ -316,8 +317,8 @@ private:
     float filteredRpm = 0;
     FilteredSlip forwardSlip, sidewaysSlip;
     float oldForce = 0;                                 // N on the suspension a step ago
+    float groundMuLongitudinal = 1, groundMuLateral = 1;        // friction scales before the frictionModifier
     Skid skid;
     bool toeErrorApplied = false;
-    engine::Ref<engine::AudioSource> skidAudioSource;
     std::shared_ptr<ZELK_GroundMaterials> groundMaterials;
 };

@@ -101,16 +101,16 @@ void ZELK_WheelCollider::ScaleFriction() {
             forward *= 0.25f;
             sideways *= 0.1f;
         }
-        solverMuLongitudinal = forward;
-        solverMuLateral = sideways;
+        solverMuLongitudinal = groundMuLongitudinal = forward;
+        solverMuLateral = groundMuLateral = sideways;
     }
     if (frictionModifier) ModifyFriction();
 }
 
 void ZELK_WheelCollider::ModifyFriction() {
     ZELK_WheelFriction forward = wheelSettings.forwardFriction, sideways = wheelSettings.sidewaysFriction;
-    forward.stiffness = solverMuLongitudinal;
-    sideways.stiffness = solverMuLateral;
+    forward.stiffness = groundMuLongitudinal;
+    sideways.stiffness = groundMuLateral;
     frictionModifier(*this, forward, sideways);
     const auto scale = [](const ZELK_WheelFriction& modified, const ZELK_WheelFriction& stored) {
         return modified.stiffness * modified.extremumValue / std::max(stored.extremumValue, 0.0001f);
@@ -199,7 +199,9 @@ float ZELK_WheelCollider::DynamicSkidPitch(const ZELK_GroundMaterials::GroundMat
 
 void ZELK_WheelCollider::SilenceSkid() {
     skid.pitchGround = -1;
-    if (skidAudioSource) skidAudioSource->volume = 0;
+    if (!skidAudioSource) return;
+    skidAudioSource->volume = 0;
+    skidAudioSource->pitch = 1;
 }
 
 Routine ZELK_WheelCollider::CreateSkidSound() {

@@ -1,9 +1,7 @@
 #include "wheels/ZELK_WheelSolverMath.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
-#include <cstdint>
 #include <limits>
 #include <numbers>
 
@@ -181,8 +179,6 @@ float ZELK_WheelSolverMath::WrapSpin(float radians) {
     if (angle < 0) angle += kTurn;
     return angle < kTurn ? angle : 0;                   // a tiny negative angle rounds up to the full turn
 }
-
-float ZELK_WheelSolverMath::BeforeHitDistance(float distance) { return std::bit_cast<float>(std::bit_cast<std::uint32_t>(distance) - 1); }
 
 float ZELK_WheelSolverMath::SprungMassOrOverride(float solved, float overrideKg) {
     return PositiveFinite(overrideKg) ? overrideKg : solved;

@@ -62,7 +62,6 @@ float AiThrottleScale(float forwardSpeed, float drivenCombinedPeakUnits);
 engine::Vector3 ClosestPointOnWheelBounds(engine::Vector3 position, engine::Vector3 hub, engine::Quaternion wheelRotation, float steerDeg,
                                           float radius, float width);
 float WrapSpin(float radians);                          // 0 <= result < 2 pi
-float BeforeHitDistance(float distance);                // the next smaller float
 float SprungMassOrOverride(float solved, float overrideKg);
 
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <utility>
 
 #include "engine/core/World.h"
 #include "engine/physics/Terrain.h"
@@ -86,6 +87,13 @@ TEST(WheelCollider, TakesTheGripOfTheGroundBelow) {
     world.Run(1);
     EXPECT_FLOAT_EQ(wheel.solverMuLongitudinal, 0.5f);
     EXPECT_FLOAT_EQ(wheel.solverMuLateral, 0.3f);
+
+    // Without surface data the modifier works on the last ground, not on what it has made of it.
+    auto& grounds = ZELK_GroundMaterials::Instance()->frictions;
+    const auto kept = std::exchange(grounds, {});
+    world.Run(5);
+    EXPECT_FLOAT_EQ(wheel.solverMuLateral, 0.3f);
+    grounds = kept;
 }
 
 TEST(WheelCollider, ReadsThePaintOfATerrain) {
