@@ -1,6 +1,7 @@
 #include "vehicle/ZELK_MainComponent.h"
 
 #include <limits>
+#include <utility>
 
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DamageMechanics.h"
@@ -10,6 +11,7 @@
 #include "effects/ZELK_Lod.h"
 #include "effects/ZELK_Particles.h"
 #include "engine/core/Layers.h"
+#include "engine/core/World.h"
 #include "engine/physics/RigidBody.h"
 #include "ui/IZELK_UpgradeComponent.h"
 #include "ui/ZELK_Customizer.h"
@@ -44,11 +46,13 @@ template <class Module> Module* FindOnTwoLevels(const SceneObject& root) {
 
 }
 
-template <class Module> Module* ZELK_MainComponent::ResolveModule(Ref<Module>& slot) {
-    if (!slot) slot = FindOnTwoLevels<Module>(Host());
-    if (!slot)
-        if (const ZELK_Modules* modules = ModulesManager()) slot = FindOnTwoLevels<Module>(modules->Host());
-    return slot.get();
+template <class Module> Module* ZELK_MainComponent::ResolveModule(Slot<Module>& slot) {
+    if (Module* const module = slot.get()) return module;
+    if (std::exchange(slot.searched, engine::World::Additions()) == engine::World::Additions()) return nullptr;
+    Module* module = FindOnTwoLevels<Module>(Host());
+    if (const ZELK_Modules* modules = module ? nullptr : ModulesManager()) module = FindOnTwoLevels<Module>(modules->Host());
+    slot = module;
+    return module;
 }
 
 ZELK_CarController* ZELK_MainComponent::CarController() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "engine/core/Component.h"
@@ -86,29 +87,34 @@ private:
     friend class ZELK_Component;                            // registers modules in their slots
 
     void GetAllComponents();
-    template <class Module> Module* ResolveModule(engine::Ref<Module>& slot);
+    // A vehicle without a module is not searched again and again: only when there are new components.
+    template <class Module> struct Slot : engine::Ref<Module> {
+        using engine::Ref<Module>::operator=;
+        std::uint64_t searched = 0;                         // World::Additions() when it was not found
+    };
+    template <class Module> Module* ResolveModule(Slot<Module>& slot);
     ZELK_Axle* OutermostAxle(float direction);
     std::vector<engine::Ref<ZELK_Axle>>& AxlesWith(bool ZELK_Axle::*flag, std::vector<engine::Ref<ZELK_Axle>>& list);
 
     engine::Ref<ZELK_CarController> _carController;
     engine::Ref<engine::RigidBody> _rigid;
-    engine::Ref<ZELK_Input> _inputs;
-    engine::Ref<ZELK_Engine> _engine;
-    engine::Ref<ZELK_Clutch> _clutch;
-    engine::Ref<ZELK_Gearbox> _gearbox;
-    engine::Ref<ZELK_Axles> _axles;
-    engine::Ref<ZELK_WheelSolver> _wheelSolver;
-    engine::Ref<ZELK_AeroDynamics> _aero;
-    engine::Ref<ZELK_Stability> _stability;
-    engine::Ref<ZELK_Audio> _audio;
-    engine::Ref<ZELK_Lights> _lights;
-    engine::Ref<ZELK_Particles> _particles;
-    engine::Ref<ZELK_Damage> _damage;
-    engine::Ref<ZELK_DamageMechanics> _damageMechanics;
-    engine::Ref<ZELK_DeformationSolver> _deformationSolver;
-    engine::Ref<ZELK_Customizer> _customizer;
-    engine::Ref<ZELK_Lod> _LOD;
-    engine::Ref<ZELK_OtherAddons> _otherAddons;
+    Slot<ZELK_Input> _inputs;
+    Slot<ZELK_Engine> _engine;
+    Slot<ZELK_Clutch> _clutch;
+    Slot<ZELK_Gearbox> _gearbox;
+    Slot<ZELK_Axles> _axles;
+    Slot<ZELK_WheelSolver> _wheelSolver;
+    Slot<ZELK_AeroDynamics> _aero;
+    Slot<ZELK_Stability> _stability;
+    Slot<ZELK_Audio> _audio;
+    Slot<ZELK_Lights> _lights;
+    Slot<ZELK_Particles> _particles;
+    Slot<ZELK_Damage> _damage;
+    Slot<ZELK_DamageMechanics> _damageMechanics;
+    Slot<ZELK_DeformationSolver> _deformationSolver;
+    Slot<ZELK_Customizer> _customizer;
+    Slot<ZELK_Lod> _LOD;
+    Slot<ZELK_OtherAddons> _otherAddons;
     engine::Ref<ZELK_Modules> _modulesManager;
 
     std::vector<engine::Ref<ZELK_Differential>> _differentials;
