@@ -199,7 +199,7 @@ private:
             BodyPart behind;                        // from here to the next one towards the rear
         };
         const auto side = [this](float z) { return cabinBase.Around({Place::Side, z}); };
-        std::vector<Column> frame{{0, kGlass}, {0.4f, kGlass}, {0.7f, kGlass}, {0.965f, kPaint}, {1, kPaint}, {1.012f, kGlass},
+        std::vector<Column> frame{{0, kGlass}, {0.4f, kGlass}, {0.7f, kGlass}, {0.972f, kPaint}, {1, kPaint}, {1.006f, kGlass},
                                   {side(cabin.lastPillar), kPaint},
                                   {2.05f, kGlass}, {2.3f, kGlass}, {2.6f, kGlass}, {3, kGlass}};
         for (const float pillar : cabin.pillars) {
