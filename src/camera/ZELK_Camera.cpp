@@ -251,9 +251,9 @@ void ZELK_Camera::ResetCamera() {
     if (actualCamera) center(actualCamera->Host());
     if (pivot) center(*pivot);
 
-    SetOrbit(0, 0);
+    SeedTPSOrbit(0, 0);
     if (!TPSStartRotationApplied && !engine::Same(TPSStartRotation, Vector3())) {
-        SetOrbit(TPSStartRotation.x, TPSStartRotation.y);
+        SeedTPSOrbit(TPSStartRotation.x, TPSStartRotation.y);
         TPSStartRotationApplied = true;
     }
     orbitHolding = false;

@@ -124,7 +124,7 @@ public:
     void TriggerCollisionShake(float intensity);        // 0..1
     void ResetHoodMotion();
     void ApplyActivityOpeningOrbit(ZELK_CarController* vehicle, engine::Vector2 opening);   // heading against the vehicle and pitch, degrees
-    void SeedTPSOrbit(float pitch, float yaw);          // degrees
+    void SeedTPSOrbit(float pitch, float yaw);          // degrees, looks there at once; 0, 0: not around
 
     bool IsCameraActive() const;
     engine::Vector3 GetPlayerPosition() const;          // what it looks at; zero without a vehicle
@@ -178,7 +178,6 @@ private:
     static bool PointerOverControl(engine::Vector2 pixel);
     void SmoothOrbit();
     void KeepLookAround();
-    void SetOrbit(float pitch, float yaw);
 
     // ZELK_Camera_Chase.cpp
     void Chase();

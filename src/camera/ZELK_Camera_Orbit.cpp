@@ -88,13 +88,11 @@ void ZELK_Camera::KeepLookAround() {
         orbitX = orbitY = oldOrbitX = oldOrbitY = 0;    // the next look begins where the camera looks then
 }
 
-void ZELK_Camera::SetOrbit(float pitch, float yaw) {
+void ZELK_Camera::SeedTPSOrbit(float pitch, float yaw) {
     orbitX = orbitX_Smoothed = oldOrbitX = yaw;
     orbitY = orbitY_Smoothed = oldOrbitY = pitch;
     orbitResetTimer = kReturnTime;
 }
-
-void ZELK_Camera::SeedTPSOrbit(float pitch, float yaw) { SetOrbit(pitch, yaw); }
 
 void ZELK_Camera::ApplyActivityOpeningOrbit(ZELK_CarController* vehicle, Vector2 opening) {
     if (!vehicle || cameraTarget.playerVehicle != vehicle || !useOrbitInTPSCameraMode) return;
@@ -107,6 +105,6 @@ void ZELK_Camera::ApplyActivityOpeningOrbit(ZELK_CarController* vehicle, Vector2
     lastCameraMode = CameraMode::TPS;
     const float pitch = engine::Clamp(opening.y, minOrbitY, maxOrbitY);
     const float heading = opening.x + engine::ToEuler(GetPlayerRotation()).y;
-    SetOrbit(pitch, tPSMode == TPSMode::TPS1 && TPSLockY ? opening.x : heading);
+    SeedTPSOrbit(pitch, tPSMode == TPSMode::TPS1 && TPSLockY ? opening.x : heading);
     TPSLastRotation = engine::FromEuler({pitch, heading, 0});
 }

@@ -49,13 +49,10 @@ void ZELK_MobileInputs::ResetInstance() {
     instanceSearched = false;
 }
 
-void ZELK_MobileInputs::OnCreate() {
-    instance = this;
-    instanceSearched = true;
-}
+void ZELK_MobileInputs::OnCreate() { instance = this; }
 
 void ZELK_MobileInputs::OnEnable() {
-    if (!instance) OnCreate();
+    if (!instance) instance = this;
 }
 
 void ZELK_MobileInputs::OnDestroy() {

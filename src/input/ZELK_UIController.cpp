@@ -7,15 +7,16 @@
 
 void ZELK_UIController::OnCreate() { button = Host().Get<engine::Button>(); }
 
-void ZELK_UIController::OnEnable() {
+void ZELK_UIController::OnEnable() { Release(); }
+void ZELK_UIController::OnDisable() { Release(); }
+
+void ZELK_UIController::Release() {
     input = 0;
     isPressing = false;
 }
 
-void ZELK_UIController::OnDisable() { OnEnable(); }
-
 void ZELK_UIController::OnFrame() {
-    if (button && !button->interactable) return OnEnable();
+    if (button && !button->interactable) return Release();
     const float change = isPressing ? sensitivity : -gravity;
     input = engine::Clamp01(input + change * engine::Time::Delta());
 }

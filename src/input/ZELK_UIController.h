@@ -26,5 +26,7 @@ public:
     void OnPointerUp(engine::PointerEvent& event) override;
 
 private:
+    void Release();
+
     engine::Ref<engine::Button> button;
 };

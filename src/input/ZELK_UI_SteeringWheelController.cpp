@@ -9,12 +9,13 @@
 #include "engine/ui/Element.h"
 #include "engine/ui/PointerEvent.h"
 
-void ZELK_UI_SteeringWheelController::OnEnable() {
+void ZELK_UI_SteeringWheelController::OnEnable() { Release(); }
+void ZELK_UI_SteeringWheelController::OnDisable() { Release(); }
+
+void ZELK_UI_SteeringWheelController::Release() {
     pressed = false;
     input = 0;
 }
-
-void ZELK_UI_SteeringWheelController::OnDisable() { OnEnable(); }
 
 void ZELK_UI_SteeringWheelController::OnPointerDown(engine::PointerEvent& event) {
     engine::Element* wheel = Host().Get<engine::Element>();

@@ -22,6 +22,7 @@ public:
     void OnPointerUp(engine::PointerEvent& event) override;
 
 private:
+    void Release();
     float FingerAngle() const;
     void FollowFinger();
     void ReturnToCenter();
