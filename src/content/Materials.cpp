@@ -23,17 +23,6 @@ std::shared_ptr<Material> Colored(std::shared_ptr<Material> material, Color colo
     return material;
 }
 
-// Windows let in light from all around, which is worth more there than the sun.
-engine::Shader CabinSurface() {
-    return {.name = "Cabin",
-            .properties = {{"_BaseColor", Color{0.5f, 0.5f, 0.5f, 1}}},
-            .surface = R"(
-    surface.color = _BaseColor.rgb * 0.7;
-    surface.glow = _BaseColor.rgb * sqrt(skyHorizon.g) * (0.55 + 0.12 * surface.normal.y);
-    surface.roughness = 0.85;
-)"};
-}
-
 }
 
 std::shared_ptr<Material> content::Paint(Color color) { return Colored(New<&engine::Surfaces::Paint>(), color); }
@@ -47,7 +36,11 @@ std::shared_ptr<Material> content::Plain(Color color, float roughness, float met
 
 std::shared_ptr<Material> content::Glass() { return Colored(New<&engine::Surfaces::Glass>(), {0.03f, 0.04f, 0.045f, 0.62f}); }
 
-std::shared_ptr<Material> content::Cabin(Color color) { return Colored(New<&CabinSurface>(), color); }
+std::shared_ptr<Material> content::Cabin(Color color) {
+    auto material = Plain(color, 0.85f);
+    material->Set("_Indoors", 0.58f);
+    return material;
+}
 
 std::shared_ptr<Material> content::Lens(Color color) { return Colored(New<&engine::Surfaces::Lens>(), color); }
 
@@ -65,8 +58,8 @@ std::vector<std::shared_ptr<Material>> content::BodyMaterials(Color paint, Color
     materials[kTrim] = Plain({0.05f, 0.05f, 0.055f, 1}, 0.45f);
     materials[kChrome] = Plain({0.8f, 0.81f, 0.83f, 1}, 0.12f, 1);
     materials[kPlate] = Plain({0.8f, 0.8f, 0.76f, 1}, 0.5f);
-    materials[kInterior] = Cabin({0.36f, 0.36f, 0.37f, 1});
-    materials[kLining] = Cabin({0.74f, 0.71f, 0.66f, 1});
+    materials[kInterior] = Cabin({0.26f, 0.26f, 0.27f, 1});
+    materials[kLining] = Cabin({0.70f, 0.67f, 0.62f, 1});
     materials[kHeadLens] = Lens({0.85f, 0.87f, 0.9f, 1});
     materials[kTailLens] = Lens({0.85f, 0.04f, 0.03f, 1});
     materials[kAmberLens] = Lens({0.9f, 0.4f, 0.04f, 1});

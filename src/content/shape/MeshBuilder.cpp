@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
 #include <numbers>
+#include <unordered_map>
 #include <utility>
 
 #include "engine/render/Mesh.h"
@@ -14,6 +14,14 @@ using engine::Vector3;
 namespace {
 
 using Key = std::array<int, 3>;
+
+struct Hash {
+    template <std::size_t N> std::size_t operator()(const std::array<int, N>& key) const {
+        std::size_t hash = 0;
+        for (const int part : key) hash = (hash ^ std::size_t(part)) * 0x9E3779B97F4A7C15u, hash ^= hash >> 32;
+        return hash;
+    }
+};
 
 Key KeyOf(Vector3 v, float unit) { return {int(std::lround(v.x / unit)), int(std::lround(v.y / unit)), int(std::lround(v.z / unit))}; }
 
@@ -114,7 +122,7 @@ void content::MeshBuilder::Mirror() {
 
 std::shared_ptr<engine::Mesh> content::MeshBuilder::Finish(float smoothUpTo) const {
     std::vector<Vector3> areas;                             // normals as long as twice the area
-    std::map<Key, std::vector<int>> facesAt;
+    std::unordered_map<Key, std::vector<int>, Hash> facesAt;
     for (std::size_t i = 0; i < faces.size(); ++i) {
         const auto& [a, b, c] = faces[i].corners;
         areas.push_back(glm::cross(b - a, c - a));
@@ -124,7 +132,7 @@ std::shared_ptr<engine::Mesh> content::MeshBuilder::Finish(float smoothUpTo) con
     const float smooth = std::cos(glm::radians(smoothUpTo));
     std::vector<Vector3> positions, normals;
     std::vector<std::vector<std::uint32_t>> triangles;
-    std::map<std::pair<Key, Key>, std::uint32_t> known;     // vertex by place and normal
+    std::unordered_map<std::array<int, 6>, std::uint32_t, Hash> known;      // vertex by place and normal
     for (std::size_t i = 0; i < faces.size(); ++i) {
         const float size = glm::length(areas[i]);
         if (size <= 0) continue;
@@ -136,7 +144,8 @@ std::shared_ptr<engine::Mesh> content::MeshBuilder::Finish(float smoothUpTo) con
             for (const int other : facesAt[place])
                 if (glm::dot(areas[i], areas[other]) >= smooth * size * glm::length(areas[other])) normal += areas[other];
             normal = glm::normalize(normal);
-            const auto [vertex, isNew] = known.try_emplace({place, KeyOf(normal, kSameNormal)}, std::uint32_t(positions.size()));
+            const Key way = KeyOf(normal, kSameNormal);
+            const auto [vertex, isNew] = known.try_emplace({place[0], place[1], place[2], way[0], way[1], way[2]}, std::uint32_t(positions.size()));
             if (isNew) {
                 positions.push_back(corner);
                 normals.push_back(normal);

@@ -8,7 +8,7 @@ namespace engine {
 // or starts from one and changes it. Each has "_BaseColor".
 class Surfaces {
 public:
-    static Shader Plain();      // "_Roughness" and "_Metal" 0..1
+    static Shader Plain();      // "_Roughness" and "_Metal" 0..1; "_Indoors" 0..1, light that windows let in from all around
     static Shader Paint();      // flakes under clear lacquer; "_RimColor" shows at flat angles, "_EmissionColor" where "_EMISSION" is 1
     static Shader Glass();      // see-through, alpha of the colour
     static Shader Lens();       // of a lamp, that glows like Paint
