@@ -34,12 +34,6 @@ constexpr float kRecoveryTime = 1.5f;                   // s backwards
 constexpr float kLeastAvoidance = 0.1f;                 // steering of the obstacle avoidance that counts
 constexpr float kAvoidanceGain = 2;
 
-Vector3 NearestOnLine(Vector3 from, Vector3 to, Vector3 point) {
-    const Vector3 way = to - from;
-    const float squared = glm::dot(way, way);
-    return squared > 0 ? from + way * Clamp01(glm::dot(point - from, way) / squared) : from;
-}
-
 }
 
 void ZELK_AI::OnPhysicsStep() {
@@ -51,6 +45,7 @@ void ZELK_AI::OnPhysicsStep() {
     if (behaviour != previousBehaviour) OnBehaviorChanged();
     UpdateDestination();
     Agent()->SetPosition(Host().Position());
+    if (!OnWaypoints()) FollowPath();
     UpdateReverseGear();
     ComputeControls();
     if (checkStuck) HandleStuckVehicle();
@@ -113,6 +108,10 @@ Routine ZELK_AI::CheckNavigation() {
                  "' is not on a navigation mesh. Bake one, or move the vehicle onto one: until then it stays where it is.");
 }
 
+Vector3 ZELK_AI::Position() { return CarController()->Host().Position(); }
+
+float ZELK_AI::Speed() { return std::max(0.0f, CarController()->speed / kKphPerMps); }
+
 // Destinations
 
 void ZELK_AI::OnBehaviorChanged() {
@@ -173,13 +172,13 @@ void ZELK_AI::UpdateWaypointDestination() {
         if (currentWaypointIndex < 0 || currentWaypointIndex >= std::ssize(waypoints)) currentWaypointIndex = GetClosestWaypoint();
         PassWaypoints(waypoints);
         if (!waypoints[currentWaypointIndex]) currentWaypointIndex = GetClosestWaypoint();
-        FindPlaceOnPath(waypoints);
+        FollowWaypoints(waypoints);
     }
     const ZELK_Waypoint* const next = waypoints.empty() ? nullptr : waypoints[currentWaypointIndex].get();
     if (!next)
         Agent()->ClearPath();
     else
-        Agent()->SetDestination(behaviour == BehaviourType::RaceWaypoints ? GetWaypointLookAheadPoint(raceLookAhead) : next->Host().Position());
+        Agent()->SetDestination(behaviour == BehaviourType::RaceWaypoints ? PointAlong(way, raceLookAhead) : next->Host().Position());
 }
 
 // Several in one step, where they stand close.
@@ -190,7 +189,7 @@ void ZELK_AI::PassWaypoints(std::span<const Ref<ZELK_Waypoint>> waypoints) {
         while (last > 0 && !waypoints[last]) --last;
         currentWaypointIndex = std::min(currentWaypointIndex, last);
     }
-    const Vector3 position = CarController()->Host().Position();
+    const Vector3 position = Position();
     for (int i = 0; i < count; ++i) {
         const ZELK_Waypoint* const waypoint = waypoints[currentWaypointIndex].get();
         if (waypoint && glm::distance(position, waypoint->Host().Position()) >= waypointReachThreshold) return;
@@ -202,38 +201,17 @@ void ZELK_AI::PassWaypoints(std::span<const Ref<ZELK_Waypoint>> waypoints) {
     }
 }
 
-// Waypoints count as reached from afar, so the vehicle is mostly still some way before the last ones. Away from the path
-// it goes straight to the next one.
-void ZELK_AI::FindPlaceOnPath(std::span<const Ref<ZELK_Waypoint>> waypoints) {
-    const Vector3 position = CarController()->Host().Position();
-    place = {currentWaypointIndex, position, position};
-    const int count = static_cast<int>(waypoints.size());
-    float nearest = waypointReachThreshold;
-    for (int i = 0, next = currentWaypointIndex; i < count && !(stopAtEnd && next == 0); ++i) {
-        const int last = (next + count - 1) % count;
-        const ZELK_Waypoint *const from = waypoints[last].get(), *const to = waypoints[next].get();
-        if (!from || !to) break;
-        const Vector3 start = from->Host().Position(), point = NearestOnLine(start, to->Host().Position(), position);
-        if (const float distance = glm::distance(point, position); distance < nearest) {
-            nearest = distance;
-            place = {next, point, start};
-        }
-        if (glm::distance(start, position) >= waypointReachThreshold) break;
-        next = last;
-    }
-}
-
 void ZELK_AI::UpdateFollowTargetDestination() {
     if (!target) return;
     const Vector3 behind = target->Position() - target->Forward() * followTargetDistance;
-    stopNow = glm::distance(CarController()->Host().Position(), behind) < followTargetDistance;
+    stopNow = glm::distance(Position(), behind) < followTargetDistance;
     Agent()->SetDestination(behind);
 }
 
 void ZELK_AI::UpdateChaseTargetDestination() {
     if (!target) return;
     const RigidBody* const body = target->Get<RigidBody>();
-    const float speed = std::max(1.0f, CarController()->absoluteSpeed() / 3.6f);
+    const float speed = std::max(1.0f, CarController()->absoluteSpeed() / kKphPerMps);
     const float time = Clamp(glm::distance(Host().Position(), target->Position()) / speed, 0, chasePredictionTime);
     Agent()->SetDestination(target->Position() + (body ? body->Velocity() : Vector3()) * time);
 }
@@ -282,12 +260,20 @@ void ZELK_AI::StopRecovery() {
     if (recoveryOwnsReverse) reverseNow = recoveryOwnsReverse = false;
 }
 
-void ZELK_AI::ApplyObstacleAvoidance() {
+// Null: none is there, or it is switched off.
+ZELK_AIDynamicObstacleAvoidance* ZELK_AI::Avoidance() {
     if (!obstacleAvoidance) obstacleAvoidance = Host().Get<ZELK_AIDynamicObstacleAvoidance>();
-    const ZELK_AIDynamicObstacleAvoidance* const avoidance = obstacleAvoidance.get();
-    if (!avoidance || !avoidance->ActiveAndEnabled() || std::abs(avoidance->steerInput) < kLeastAvoidance) return;
+    return obstacleAvoidance && obstacleAvoidance->ActiveAndEnabled() ? obstacleAvoidance.get() : nullptr;
+}
+
+void ZELK_AI::ApplyObstacleAvoidance() {
+    ZELK_AIDynamicObstacleAvoidance* const avoidance = Avoidance();
+    if (!avoidance) return;
+    avoidance->ignored = OnWaypoints() ? nullptr : target;
+    if (!meetings.empty() || std::max(std::abs(avoidance->steerInput), avoidance->brakeInput) < kLeastAvoidance) return;
     inputs->steerInput = Clamp(inputs->steerInput + kAvoidanceGain * avoidance->steerInput, -1, 1);
     inputs->brakeInput = std::max(inputs->brakeInput, avoidance->brakeInput);
+    inputs->throttleInput = std::max(0.0f, inputs->throttleInput - avoidance->brakeInput);
 }
 
 // The input module as the AI needs it

@@ -53,7 +53,7 @@ public:
     float roadGrip = 1.1f;                      // friction that it counts on while no wheel reports any
     float agressiveness = 2;                    // 0..3
     float maxThrottle = 1, maxBrake = 1;        // 0..1
-    float kp = 1, ki = 0.01f, kd = 0.02f;    // of the speed controller, per km/h
+    float kp = 1, ki = 0.01f, kd = 0.02f;       // of the speed controller, per km/h
     float brakeFeedForwardFactor = 0.25f;       // brake at twice the target speed
 
     // How it steers
@@ -91,25 +91,33 @@ public:
     void OnDisable() override;
 
 private:
+    static constexpr float kKphPerMps = 3.6f;
+
     struct InputStates {
         bool autoReverse, inverseThrottleBrakeOnReverse, counterSteering, steeringLimiter;
     };
-    struct PathPlace {
-        int next;                               // waypoint after it
-        engine::Vector3 point, before;          // m; where the vehicle is on the path, and the waypoint before
+
+    struct PlaceOnWay {
+        float along = 0, beside = 0;            // m from its beginning, and to its right
+        engine::Vector3 forward;
+    };
+    struct Meeting {
+        float along, halfLength;                // m on the way, to the middle of the other, and with a gap around both
+        float speed;                            // m/s, that it leaves
     };
 
     bool OnWaypoints() const { return behaviour < BehaviourType::FollowTarget; }
-    std::span<const engine::Ref<ZELK_Waypoint>> Waypoints() const;      // empty without a container
+    engine::Vector3 Position();                 // m, of the vehicle
+    float Speed();                              // m/s, forwards
 
     // Destinations
     void OnBehaviorChanged();
+    std::span<const engine::Ref<ZELK_Waypoint>> Waypoints() const;      // empty without a container
     void RefreshWaypointContainer();
     int GetClosestWaypoint();
     void UpdateDestination();
     void UpdateWaypointDestination();
     void PassWaypoints(std::span<const engine::Ref<ZELK_Waypoint>> waypoints);
-    void FindPlaceOnPath(std::span<const engine::Ref<ZELK_Waypoint>> waypoints);
     void UpdateFollowTargetDestination();
     void UpdateChaseTargetDestination();
 
@@ -119,20 +127,26 @@ private:
     void HandleStuckVehicle();
     engine::Routine RecoverFromStuck();
     void StopRecovery();
+    ZELK_AIDynamicObstacleAvoidance* Avoidance();
     void ApplyObstacleAvoidance();
 
     // Pedals and steering, in ZELK_AI_Driving.cpp
     void ComputeControls();
     void DriveForwards();
     void DriveBackwards();
-    float GetTargetSpeed(float v);
     float ControlSpeed(float targetSpeed, float v);
-    int RefreshCornersBuffer();
-    engine::Vector3 GetSteeringLookAheadPoint(float distance);
-    engine::Vector3 GetWaypointLookAheadPoint(float distance);
-    engine::Vector3 GetPathLookAheadPoint(float distance);
     Grip GetGroundedGrip();
-    float GetSolverSpeedAhead(float scanDistance, Grip grip);
+    Grip GetUsedGrip();
+
+    // The way ahead and the speeds that it allows, in ZELK_AI_Way.cpp
+    void FollowWaypoints(std::span<const engine::Ref<ZELK_Waypoint>> waypoints);
+    void FollowPath();
+    float GetSpeedAhead(Grip grip);
+    float GetSpeedLimit(Grip grip);
+    void MeetOthers();
+    static bool CanDriveAt(engine::Vector3 point);
+    PlaceOnWay FindOnWay(engine::Vector3 point) const;
+    void LeadRound(float along, float halfLength, engine::Vector3 aside);
     float GetRadiusAtPoint(engine::Vector3 before, engine::Vector3 at, engine::Vector3 after) const;
 
     // The input module as the AI needs it
@@ -143,11 +157,14 @@ private:
 
     engine::Ref<engine::NavigationAgent> _agent;
     engine::Ref<ZELK_AIWaypointsContainer> indexedWaypointsContainer;   // that currentWaypointIndex counts in
-    PathPlace place;
     BehaviourType previousBehaviour = BehaviourType::FollowWaypoints;
     engine::Ref<ZELK_AIBrakeZone> currentBrakeZone;
-    std::vector<engine::Vector3> cornersBuffer = std::vector<engine::Vector3>(16);
-    int cornersCount = 0;                       // valid ones
+
+    // The way ahead, from where the vehicle is on it
+    std::vector<engine::Vector3> way;
+    std::vector<float> marks;                   // km/h for each of its points, 0: none
+    std::vector<Meeting> meetings;              // with others
+    engine::Vector3 wayBefore;                  // the last point behind the vehicle
 
     float pidIntegral = 0, lastSpeedError = 0;  // km/h s, km/h
     float stuckTimer = 0;                       // s

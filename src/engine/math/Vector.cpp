@@ -29,4 +29,20 @@ float AngleBetween(Vector3 a, Vector3 b) {
     return glm::degrees(std::acos(Clamp(glm::dot(a, b) / lengths, -1, 1)));
 }
 
+Vector3 NearestOnLine(Vector3 from, Vector3 to, Vector3 point) {
+    const Vector3 way = to - from;
+    const float squared = glm::dot(way, way);
+    return squared > 0 ? from + way * Clamp01(glm::dot(point - from, way) / squared) : from;
+}
+
+Vector3 PointAlong(std::span<const Vector3> line, float distance) {
+    if (line.empty()) return {};
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const float length = glm::distance(line[i - 1], line[i]);
+        if (distance < length) return line[i - 1] + (line[i] - line[i - 1]) * (std::max(0.0f, distance) / length);
+        distance -= length;
+    }
+    return line.back();
+}
+
 }

@@ -19,6 +19,12 @@ int NavigationAgent::Corners(std::span<Vector3> buffer) const {
     return static_cast<int>(count);
 }
 
+bool NavigationAgent::PointAhead(float distance, Vector3& point) const {
+    if (!HasPath()) return false;
+    point = PointAlong(Corners(), distance);
+    return true;
+}
+
 // Planning takes microseconds, so it starts afresh whenever something changed, when first asked.
 const std::vector<Vector3>& NavigationAgent::Corners() const {
     static const std::vector<Vector3> kNone;
