@@ -14,7 +14,8 @@ Component::Component() : host(birth.host), type(birth.type) {
 
 Component::Component(const Component& source) : Object(source), type(source.type), enabled(source.enabled) {
     const TreeCopy* const copy = TreeCopy::Current();
-    if (!copy || !copy->Makes(*this, source)) throw std::logic_error("A component is copied only with its object: keep a reference to it, with &");
+    if (!copy || !copy->Makes(*this, source))
+        throw std::logic_error("A component is copied only with its object: keep a reference to it, with &");
     host = static_cast<SceneObject*>(&copy->CopyOf(*source.host));
 }
 

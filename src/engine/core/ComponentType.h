@@ -42,7 +42,8 @@ template <auto Hook> HookNumber NumberOf() {
 using HookSet = std::uint64_t;
 constexpr HookSet Bit(HookNumber hook) { return HookSet{1} << static_cast<int>(hook); }
 
-// &T::OnFrame has another type than &Component::OnFrame when T or a base of it overrides the hook. One that cannot be named is private, hence overridden.
+// &T::OnFrame has another type than &Component::OnFrame when T or a base of it overrides the hook. One that cannot be named is private,
+// hence overridden.
 template <class T> constexpr HookSet OverriddenHooks() {
     HookSet hooks = 0;
 #define HOOK(name) \

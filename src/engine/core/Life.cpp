@@ -245,7 +245,8 @@ void Life::DisableAll(std::span<SceneObject* const> trees) {
 // False when there was nothing left to call.
 bool Life::DestroyAll(std::span<SceneObject* const> trees) {
     Batch batch;
-    for (const SceneObject* tree : trees) Collect(*tree, batch, [](const Component& component) { return component.created && !component.ended; });
+    for (const SceneObject* tree : trees)
+        Collect(*tree, batch, [](const Component& component) { return component.created && !component.ended; });
     SortByRank(batch);
     for (std::size_t i = 0; i < batch.Size(); ++i)
         if (batch[i]->host->doomed && !batch[i]->running) Destroy(*batch[i]);

@@ -52,7 +52,8 @@ SceneObject& TreeCopy::CopyObjects(const SceneObject& source, SceneObject* paren
     for (const SceneObject::Attached& attached : source.components) {
         const Component& component = *attached.component;
         void* const memory = component.type->reserve();
-        Enter(component, Identity::Take(), static_cast<std::byte*>(memory) - static_cast<const std::byte*>(dynamic_cast<const void*>(&component)));
+        Enter(component, Identity::Take(),
+              static_cast<std::byte*>(memory) - static_cast<const std::byte*>(dynamic_cast<const void*>(&component)));
         entries.back().memory = memory;
     }
     copy.children.reserve(source.children.size());

@@ -14,7 +14,7 @@ namespace engine {
 
 namespace {
 
-constexpr float kCornering = 16;                        // sideways force per load, and per rad between where a tyre points and where it goes
+constexpr float kCornering = 16;                        // sideways force per load and per rad between its plane and its way
 
 }
 

@@ -107,7 +107,8 @@ void TakePhoto(const Photo& photo) {
     painter->BeginPhoto(width, height);
     DrawCameras(false);
     DrawOverlay();
-    writing.push_back(Tasks::Start([file = photo.file, width, height, pixels = painter->EndPhoto()]() mutable { WritePng(file, width, height, std::move(pixels)); }));
+    writing.push_back(Tasks::Start(
+        [file = photo.file, width, height, pixels = painter->EndPhoto()]() mutable { WritePng(file, width, height, std::move(pixels)); }));
 }
 
 }
@@ -144,11 +145,14 @@ void Graphics::DrawFrame() {
     overlay.clear();
 }
 
-void Graphics::Overlay(std::span<const OverlayVertex> vertices, std::span<const std::uint16_t> indices, std::span<const OverlayPiece> pieces) {
+void Graphics::Overlay(std::span<const OverlayVertex> vertices, std::span<const std::uint16_t> indices,
+                       std::span<const OverlayPiece> pieces) {
     overlay.push_back({vertices, indices, pieces});
 }
 
-void Graphics::Capture(const std::filesystem::path& file, int factor) { photos.push_back({Files::DataFolder() / file, std::max(factor, 1)}); }
+void Graphics::Capture(const std::filesystem::path& file, int factor) {
+    photos.push_back({Files::DataFolder() / file, std::max(factor, 1)});
+}
 
 void Graphics::FinishCaptures() { CheckWriting(true); }
 

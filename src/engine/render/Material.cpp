@@ -15,7 +15,8 @@ Material::Material(std::shared_ptr<const Shader> shader) : shader(std::move(shad
 bool Material::Has(Property property) const {
     if (!shader || property.id == 0) return false;
     const std::string_view wanted = property.Name();
-    return std::any_of(shader->properties.begin(), shader->properties.end(), [&](const auto& declared) { return declared.first == wanted; }) ||
+    return std::any_of(shader->properties.begin(), shader->properties.end(),
+                       [&](const auto& declared) { return declared.first == wanted; }) ||
            std::find(shader->textures.begin(), shader->textures.end(), wanted) != shader->textures.end();
 }
 

@@ -79,7 +79,8 @@ Painter::~Painter() {
 // A context without a surface where the device offers that, else with one of a single pixel.
 bool Painter::StartWithoutWindow() {
     const bool surfaceless = epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_MESA_platform_surfaceless");
-    display = surfaceless ? eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr) : eglGetDisplay(EGL_DEFAULT_DISPLAY);
+    display = surfaceless ? eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr)
+                          : eglGetDisplay(EGL_DEFAULT_DISPLAY);
     if (!display || !eglInitialize(display, nullptr, nullptr) || !eglBindAPI(EGL_OPENGL_ES_API)) return false;
 
     const EGLint wanted[] = {EGL_RENDERABLE_TYPE, EGL_OPENGL_ES3_BIT, EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_NONE};
@@ -214,7 +215,8 @@ void Painter::WriteFrame(const Picture& picture, const Look& look, int width, in
         .above = {picture.above, 0},
         .horizon = {picture.horizon, 0},
         .below = {picture.below, picture.haze},
-        .picture = {Picture::kColumns / static_cast<float>(width), Picture::kRows / static_cast<float>(height), look.toneCurve ? 1 : 0, metresPerTexel},
+        .picture = {Picture::kColumns / static_cast<float>(width), Picture::kRows / static_cast<float>(height), look.toneCurve ? 1 : 0,
+                    metresPerTexel},
     };
     if (picture.probe && picture.probe->Sides()->texture) {
         const TextureBuffers& sides = *picture.probe->Sides();
@@ -323,7 +325,8 @@ void Painter::UseShader(const Shader& shader, const ShaderPrograms& programs) {
 
 void Painter::UseMaterial(const ShaderPrograms& programs, const Material& material, const Properties* overrides) {
     const auto find = [&](Property property) -> const Properties::Entry* {
-        for (const Properties* source : {overrides, static_cast<const Properties*>(&Graphics::globals), static_cast<const Properties*>(&material)})
+        for (const Properties* source :
+             {overrides, static_cast<const Properties*>(&Graphics::globals), static_cast<const Properties*>(&material)})
             if (const Properties::Entry* entry = source ? source->Find(property) : nullptr) return entry;
         return nullptr;
     };
@@ -347,7 +350,8 @@ void Painter::DrawSky() {
     glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
-void Painter::DrawOverlay(std::span<const OverlayVertex> vertices, std::span<const std::uint16_t> indices, std::span<const OverlayPiece> pieces) {
+void Painter::DrawOverlay(std::span<const OverlayVertex> vertices, std::span<const std::uint16_t> indices,
+                          std::span<const OverlayPiece> pieces) {
     const Place place = Destination(nullptr);
     const Vector2 screen(Screen::width, Screen::height), scale = Vector2(place.width, place.height) / screen;
     glBindFramebuffer(GL_FRAMEBUFFER, place.framebuffer);
@@ -374,7 +378,8 @@ void Painter::DrawOverlay(std::span<const OverlayVertex> vertices, std::span<con
         glScissor(left, bottom, width, height);
         BindTexture(kFirstTextureUnit, piece.texture);
         glUniform1i(distances, piece.distances);
-        glDrawElements(GL_TRIANGLES, piece.indexCount, GL_UNSIGNED_SHORT, reinterpret_cast<void*>(piece.firstIndex * sizeof(std::uint16_t)));
+        glDrawElements(GL_TRIANGLES, piece.indexCount, GL_UNSIGNED_SHORT,
+                       reinterpret_cast<void*>(piece.firstIndex * sizeof(std::uint16_t)));
     }
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_BLEND);

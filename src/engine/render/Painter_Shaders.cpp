@@ -458,7 +458,8 @@ DeviceName Painter::Link(const std::string& name, const std::string& vertex, con
 }
 
 DeviceName Painter::LinkCompute(const std::string& name, const std::string& source) {
-    const unsigned shader = Compile(GL_COMPUTE_SHADER, name, "#version 320 es\nprecision highp float;\nprecision highp int;" + kContentBegins + source);
+    const unsigned shader =
+        Compile(GL_COMPUTE_SHADER, name, "#version 320 es\nprecision highp float;\nprecision highp int;" + kContentBegins + source);
     return shader ? Join(name, {shader}) : DeviceName();
 }
 
@@ -479,8 +480,8 @@ const ShaderPrograms& Painter::Programs(const Shader& shader, bool decal) {
                              (shader.blend == Shader::Blend::Solid ? "1" : "0") + "\n#define ADDS " +
                              (shader.blend == Shader::Blend::Add ? "1" : "0") + "\n#define DECAL " + (decal ? "1" : "0") + "\n";
     programs->program = Link(shader.name, std::string(kFrame) + kVertex,
-                             kFrame + kind + kColors + kHelpers + kSurface + Declare(shader) + "void Describe(inout Surface surface) {" + kContentBegins + shader.surface +
-                                 "\n}\n#line 1\n" + kLight);
+                             kFrame + kind + kColors + kHelpers + kSurface + Declare(shader) + "void Describe(inout Surface surface) {" +
+                                 kContentBegins + shader.surface + "\n}\n#line 1\n" + kLight);
     if (!programs->program) return *programs;
 
     const unsigned program = *programs->program;

@@ -197,7 +197,8 @@ void Picture::CollectLamps(int most) {
         const int rank = light->detail == Light::Detail::Pixel ? 0 : light->detail == Light::Detail::Auto ? 1 : 2;
         found.push_back({light, rank, glm::dot(fromEye, fromEye)});
     }
-    std::sort(found.begin(), found.end(), [](const FoundLamp& a, const FoundLamp& b) { return std::tie(a.rank, a.distance) < std::tie(b.rank, b.distance); });
+    std::sort(found.begin(), found.end(),
+              [](const FoundLamp& a, const FoundLamp& b) { return std::tie(a.rank, a.distance) < std::tie(b.rank, b.distance); });
     if (static_cast<int>(found.size()) > most) found.resize(most);
 
     lamps.clear();
@@ -285,7 +286,8 @@ void Picture::Sort() {
     });
     std::sort(seeThrough.begin(), seeThrough.end(), [this](std::uint32_t a, std::uint32_t b) {
         const Item &first = items[a], &second = items[b];
-        return std::tuple(first.material->shader->order, -first.distance, a) < std::tuple(second.material->shader->order, -second.distance, b);
+        return std::tuple(first.material->shader->order, -first.distance, a) <
+               std::tuple(second.material->shader->order, -second.distance, b);
     });
 }
 

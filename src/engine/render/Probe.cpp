@@ -27,7 +27,8 @@ void Probe::DrawAll(bool pictures) {
 
 void Probe::DrawSide(int side) {
     // Looking up the cube with y turned over lets every side be an ordinary left-handed picture.
-    static const Quaternion kTurns[6] = {Facing(kRight), Facing(-kRight), Facing(-kUp, kForward), Facing(kUp, -kForward), Facing(kForward), Facing(-kForward)};
+    static const Quaternion kTurns[6] = {Facing(kRight),         Facing(-kRight),  Facing(-kUp, kForward),
+                                         Facing(kUp, -kForward), Facing(kForward), Facing(-kForward)};
     static Picture picture;
     const Quality& quality = Graphics::Qualities()[Graphics::QualityIndex()];
     picture.Collect({.eye = Host().Position(),

@@ -29,7 +29,9 @@ void AddShape(const BlendShape& shape, float weight, std::vector<Vector3>& posit
 
 }
 
-float SkinVisual::ShapeWeight(int shape) const { return shape >= 0 && shape < static_cast<int>(shapeWeights.size()) ? shapeWeights[shape] : 0; }
+float SkinVisual::ShapeWeight(int shape) const {
+    return shape >= 0 && shape < static_cast<int>(shapeWeights.size()) ? shapeWeights[shape] : 0;
+}
 
 void SkinVisual::SetShapeWeight(int shape, float weight) {
     if (shape < 0) return;
@@ -54,7 +56,8 @@ void SkinVisual::Deform(const Pose& pose, Mesh& out) {
     positions.assign(mesh.Positions().begin(), mesh.Positions().end());
     normals.assign(mesh.Normals().begin(), mesh.Normals().end());
 
-    for (std::size_t i = 0; i < std::min(mesh.shapes.size(), pose.shapeWeights.size()); ++i) AddShape(mesh.shapes[i], pose.shapeWeights[i], positions);
+    for (std::size_t i = 0; i < std::min(mesh.shapes.size(), pose.shapeWeights.size()); ++i)
+        AddShape(mesh.shapes[i], pose.shapeWeights[i], positions);
 
     if (!pose.bones.empty())
         for (std::size_t i = 0; i < positions.size(); ++i) {

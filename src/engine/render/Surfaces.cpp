@@ -15,7 +15,10 @@ Shader Surfaces::Plain() {
 
 Shader Surfaces::Paint() {
     return {.name = "Paint",
-            .properties = {{"_BaseColor", Color{0.8f, 0.1f, 0.08f, 1}}, {"_RimColor", Color{0}}, {"_EmissionColor", Color{0}}, {"_EMISSION", Color{0}}},
+            .properties = {{"_BaseColor", Color{0.8f, 0.1f, 0.08f, 1}},
+                           {"_RimColor", Color{0}},
+                           {"_EmissionColor", Color{0}},
+                           {"_EMISSION", Color{0}}},
             .surface = R"(
     float facing = max(dot(surface.normal, toEye), 0.0);
     surface.color = mix(_BaseColor.rgb, _RimColor.rgb, _RimColor.a * pow(1.0 - facing, 3.0));

@@ -80,7 +80,9 @@ CanvasInput::Pointer* CanvasInput::Find(int id) {
     if (id < -kButtons || id >= kFingers) return nullptr;
     Pointer& pointer = (*pointers)[id + kButtons];
     pointer.event.id = id;
-    pointer.event.button = id >= -1 ? PointerEvent::Button::Primary : id == -2 ? PointerEvent::Button::Secondary : PointerEvent::Button::Middle;
+    pointer.event.button = id >= -1   ? PointerEvent::Button::Primary
+                           : id == -2 ? PointerEvent::Button::Secondary
+                                      : PointerEvent::Button::Middle;
     return &pointer;
 }
 
@@ -185,7 +187,9 @@ void CanvasInput::Hover(Pointer& pointer, SceneObject* object) {
     for (SceneObject* above = object; above; above = above->Parent()) pointer.under.push_back(above);
 
     const std::vector<Ref<SceneObject>> now = pointer.under;
-    const auto in = [](const std::vector<Ref<SceneObject>>& chain, const Ref<SceneObject>& link) { return std::find(chain.begin(), chain.end(), link) != chain.end(); };
+    const auto in = [](const std::vector<Ref<SceneObject>>& chain, const Ref<SceneObject>& link) {
+        return std::find(chain.begin(), chain.end(), link) != chain.end();
+    };
     for (const Ref<SceneObject>& left : before)
         if (left && !in(now, left)) Tell<&Component::OnPointerExit>(left, pointer.event);
     for (const Ref<SceneObject>& reached : now)
@@ -294,7 +298,10 @@ void CanvasInput::Step(Vector2 direction) {
     const Control* control = object ? object->Get<Control>() : nullptr;
     if (!control || control->navigation == Control::Navigation::None) return;
 
-    const Ref<Control>& neighbour = direction.x < 0 ? control->left : direction.x > 0 ? control->right : direction.y > 0 ? control->up : control->down;
+    const Ref<Control>& neighbour = direction.x < 0   ? control->left
+                                    : direction.x > 0 ? control->right
+                                    : direction.y > 0 ? control->up
+                                                      : control->down;
     Control* next = control->navigation == Control::Navigation::Explicit ? neighbour.get() : NextTo(*control, direction);
     if (next && next->ActiveAndEnabled()) Select(&next->Host());
 }

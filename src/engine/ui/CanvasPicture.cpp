@@ -196,7 +196,8 @@ void CanvasPicture::SendToScreen() {
                             .distances = !piece->texture});
             if (piece->firstQuad + piece->quadCount > end) break;
         }
-        Graphics::Overlay(std::span(vertices).subspan(begin * 4, (end - begin) * 4), Indices(end - begin), std::span(sent).subspan(firstSent));
+        Graphics::Overlay(std::span(vertices).subspan(begin * 4, (end - begin) * 4), Indices(end - begin),
+                          std::span(sent).subspan(firstSent));
     }
 }
 
@@ -222,10 +223,14 @@ void CanvasPicture::SendToWorld(const Canvas& canvas) {
         uvs.push_back(vertex.uv);
         colors.push_back(glm::unpackUnorm4x8(vertex.color));
     }
-    const auto pictureOf = [](const Piece& piece) -> const std::shared_ptr<Texture>& { return piece.texture ? piece.texture : GlyphAtlas::Picture(); };
-    const auto shows = [&](const std::shared_ptr<Material>& material, const Piece& piece) { return material && material->GetTexture(kPicture) == pictureOf(piece).get(); };
-    if (std::ranges::equal(positions, mesh.Positions()) && std::ranges::equal(uvs, mesh.Uvs()) && std::ranges::equal(colors, mesh.Colors()) &&
-        std::ranges::equal(visual->materials, pieces, shows))
+    const auto pictureOf = [](const Piece& piece) -> const std::shared_ptr<Texture>& {
+        return piece.texture ? piece.texture : GlyphAtlas::Picture();
+    };
+    const auto shows = [&](const std::shared_ptr<Material>& material, const Piece& piece) {
+        return material && material->GetTexture(kPicture) == pictureOf(piece).get();
+    };
+    if (std::ranges::equal(positions, mesh.Positions()) && std::ranges::equal(uvs, mesh.Uvs()) &&
+        std::ranges::equal(colors, mesh.Colors()) && std::ranges::equal(visual->materials, pieces, shows))
         return;
 
     mesh.Clear();

@@ -20,7 +20,8 @@ FontFace::Opened FontFace::Open(const std::string& file, bool bold) {
     FT_Face face = nullptr;
     if (FT_Init_FreeType(&library)) throw std::runtime_error("The font library does not start");
     const auto packaged = PackagedFont(bold);
-    const FT_Error error = file.empty() ? FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(packaged.data()), static_cast<FT_Long>(packaged.size()), 0, &face)
+    const FT_Error error = file.empty() ? FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(packaged.data()),
+                                                             static_cast<FT_Long>(packaged.size()), 0, &face)
                                         : FT_New_Face(library, file.c_str(), 0, &face);
     if (!error && FT_IS_SCALABLE(face)) return Opened(face);
     FT_Done_FreeType(library);

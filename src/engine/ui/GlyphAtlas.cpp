@@ -31,7 +31,9 @@ struct Drawing {
 Drawing Draw(FT_Face face, unsigned glyph) {
     FT_Int spread = kSpread;
     FT_Property_Set(face->glyph->library, "sdf", "spread", &spread);
-    if (FT_Set_Pixel_Sizes(face, 0, kGlyphSize) || FT_Load_Glyph(face, glyph, FT_LOAD_NO_HINTING) || FT_Render_Glyph(face->glyph, FT_RENDER_MODE_SDF)) return {};
+    if (FT_Set_Pixel_Sizes(face, 0, kGlyphSize) || FT_Load_Glyph(face, glyph, FT_LOAD_NO_HINTING) ||
+        FT_Render_Glyph(face->glyph, FT_RENDER_MODE_SDF))
+        return {};
     const FT_Bitmap& bitmap = face->glyph->bitmap;
     Drawing drawing{static_cast<int>(bitmap.width), static_cast<int>(bitmap.rows), face->glyph->bitmap_left, face->glyph->bitmap_top, {}};
     for (int row = 0; row < drawing.height; ++row) {
@@ -97,7 +99,8 @@ struct Atlas {
         Reserve(place);
         for (int row = 0; row < place.height; ++row)
             for (int column = 0; column < place.width; ++column)
-                pixels[(place.y + place.height - 1 - row) * kWidth + place.x + column] = kWhite | std::uint32_t{drawing.rows[row * place.width + column]} << 24;
+                pixels[(place.y + place.height - 1 - row) * kWidth + place.x + column] =
+                    kWhite | std::uint32_t{drawing.rows[row * place.width + column]} << 24;
         const float size = kGlyphSize;
         place.glyph.place = {drawing.left / size, (drawing.top - place.height) / size, place.width / size, place.height / size};
         SetPart(place);

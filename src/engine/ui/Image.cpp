@@ -33,7 +33,8 @@ void Image::OnBuild(Quads& quads) {
     }
 
     const auto corner = [&](Vector2 at) {
-        return Quads::Corner{{area.x + at.x * area.width, area.y + at.y * area.height}, {part.x + at.x * part.width, part.y + at.y * part.height}};
+        return Quads::Corner{{area.x + at.x * area.width, area.y + at.y * area.height},
+                             {part.x + at.x * part.width, part.y + at.y * part.height}};
     };
     for (float begin = 0; begin < share;) {     // a piece reaches to the next corner of the rectangle
         const float end = std::min(share, std::floor(begin * 4 + 0.5f) / 4 + 0.125f);

@@ -188,7 +188,8 @@ void Arrange(Element& element, Axis axis, Vector2 size) {
 void ArrangeBelow(const SceneObject& object, Axis axis, Vector2 size) {
     for (SceneObject* child : object.Children()) {
         if (!child->Active()) continue;
-        if (Element* element = child->Get<Element>()) Arrange(*element, axis, {LengthIn(size.x, *element, kWidth), LengthIn(size.y, *element, kHeight)});
+        if (Element* element = child->Get<Element>())
+            Arrange(*element, axis, {LengthIn(size.x, *element, kWidth), LengthIn(size.y, *element, kHeight)});
         else ArrangeBelow(*child, axis, {});
     }
 }

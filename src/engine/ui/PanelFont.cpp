@@ -30,8 +30,8 @@ void PanelFont::Add(char32_t code) {
     if (glyphs >= 0) glyph = GlyphAtlas::Find(face, character.glyph);
     const Rectangle &place = glyph.place, &part = glyph.part;
     const float top = face.Ascent() - place.y - place.height;
-    font.AddGlyph(nullptr, static_cast<ImWchar>(code), place.x * kUnit, top * kUnit, (place.x + place.width) * kUnit, (top + place.height) * kUnit,
-                  part.x, part.y + part.height, part.x + part.width, part.y, character.advance * kUnit);
+    font.AddGlyph(nullptr, static_cast<ImWchar>(code), place.x * kUnit, top * kUnit, (place.x + place.width) * kUnit,
+                  (top + place.height) * kUnit, part.x, part.y + part.height, part.x + part.width, part.y, character.advance * kUnit);
 }
 
 void PanelFont::Prepare(std::string_view text) {

@@ -147,7 +147,8 @@ void Panels::CallAll() {
 
 bool Panels::Cover(Vector2 pixel) {
     const float y = static_cast<float>(Screen::height) - pixel.y;
-    return std::any_of(shownBoxes.begin(), shownBoxes.end(), [&](const Edges& box) { return pixel.x >= box.left && pixel.x < box.right && y >= box.top && y < box.bottom; });
+    return std::any_of(shownBoxes.begin(), shownBoxes.end(),
+                       [&](const Edges& box) { return pixel.x >= box.left && pixel.x < box.right && y >= box.top && y < box.bottom; });
 }
 
 void Panels::BeginFrame() {

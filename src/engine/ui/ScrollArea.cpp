@@ -51,7 +51,9 @@ void ScrollArea::OnBeginDrag(PointerEvent&) {
 
 void ScrollArea::OnDrag(PointerEvent& event) {
     Vector2 from, to;
-    if (!vertical || !viewport || !content || !viewport->FromScreen(event.position - event.delta, from) || !viewport->FromScreen(event.position, to)) return;
+    if (!vertical || !viewport || !content || !viewport->FromScreen(event.position - event.delta, from) ||
+        !viewport->FromScreen(event.position, to))
+        return;
     *dragged += to.y - from.y;
     MoveTo(Offset() + to.y - from.y);
 }

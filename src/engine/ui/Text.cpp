@@ -18,7 +18,9 @@ TextLayout& Scratchpad() {
     return layout;
 }
 
-Color FromTag(std::int32_t rgb, float alpha) { return {(rgb >> 16 & 255) / 255.0f, (rgb >> 8 & 255) / 255.0f, (rgb & 255) / 255.0f, alpha}; }
+Color FromTag(std::int32_t rgb, float alpha) {
+    return {(rgb >> 16 & 255) / 255.0f, (rgb >> 8 & 255) / 255.0f, (rgb & 255) / 255.0f, alpha};
+}
 
 }
 

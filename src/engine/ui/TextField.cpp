@@ -46,7 +46,8 @@ void TextField::Show() {
     if (!text) return;
     text->style.tags = false;                           // what the player types is never hidden
     text->Set(value);
-    const auto characters = std::count_if(value.begin(), value.begin() + static_cast<std::ptrdiff_t>(*caret), [](char byte) { return !Continues(byte); });
+    const auto characters =
+        std::count_if(value.begin(), value.begin() + static_cast<std::ptrdiff_t>(*caret), [](char byte) { return !Continues(byte); });
     text->ShowCaret(*focused ? static_cast<int>(characters) : -1);
 }
 
