@@ -64,11 +64,15 @@ TEST(Copies, KeepAllReferencesInsideEachCar) {
     TestRun run;
     SceneObject& ground = World::Create("Ground");
     Engine& original = BuildCar(ground);
-    Engine& first = World::Instantiate(original, {1, 2, 3});
+    original.Host().layer = 7;
+    const Quaternion turned{0, 0, 1, 0};
+    Engine& first = World::Instantiate(original, {1, 2, 3}, turned);
     Engine& second = World::Instantiate(first);
 
     EXPECT_EQ(first.Host().name, "Car(Clone)");
     EXPECT_EQ(first.Host().Position(), (Vector3{1, 2, 3}));
+    EXPECT_EQ(first.Host().Rotation(), turned);
+    EXPECT_EQ(first.Host().layer, 7);
     for (Engine* car : {&first, &second}) {
         auto* const clutch = car->Host().FindBelow<Clutch>();
         EXPECT_NE(clutch, original.clutch);

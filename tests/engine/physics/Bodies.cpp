@@ -155,6 +155,54 @@ TEST(Bodies, RefusesWhatIsNotFiniteWithOneWarning) {
     EXPECT_EQ(body.Host().Position(), body.Position());
 }
 
+TEST(Bodies, MoveAsPushesDampingAndLimitsSay) {
+    PhysicsLoop loop;
+    constexpr float kInertia = 4 / 6.0f;            // kg m2, of a cube of 4 kg
+    const struct {
+        void (*act)(RigidBody& body);
+        Vector3 velocity, turn;                     // after one step
+    } cases[] = {
+        {[](RigidBody& body) { body.AddForce({40, 0, 0}); }, {0.2f, 0, 0}, {}},
+        {[](RigidBody& body) { body.AddForce({10, 0, 0}, Push::Acceleration); }, {0.2f, 0, 0}, {}},
+        {[](RigidBody& body) { body.AddForce({4, 0, 0}, Push::Impulse); }, {1, 0, 0}, {}},
+        {[](RigidBody& body) { body.AddTorque({0, 10, 0}); }, {}, {0, 0.2f / kInertia, 0}},
+        {[](RigidBody& body) { body.AddTorque({0, 10, 0}, Push::Acceleration); }, {}, {0, 0.2f, 0}},
+        {[](RigidBody& body) { body.AddTorque({0, 1, 0}, Push::Impulse); }, {}, {0, 1 / kInertia, 0}},
+        {[](RigidBody& body) { body.linearDamping = 10, body.SetVelocity({5, 0, 0}); }, {4, 0, 0}, {}},
+        {[](RigidBody& body) { body.angularDamping = 60, body.SetAngularVelocity({0, 5, 0}); }, {}, {}},
+        {[](RigidBody& body) { body.SetVelocity({0, 20000, 0}); }, {0, 10000, 0}, {}},
+        {[](RigidBody& body) { body.SetAngularVelocity({0, 30, 0}); }, {}, {0, 20, 0}},
+    };
+    std::vector<RigidBody*> bodies;
+    for (const auto& one : cases) {
+        bodies.push_back(&AddBody("Cube", {10.0f * static_cast<float>(bodies.size()), 0, 0}, Vector3(1), 4));
+        bodies.back()->useGravity = false;
+        one.act(*bodies.back());
+    }
+    loop.Steps(1);
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        EXPECT_LT(glm::distance(bodies[i]->Velocity(), cases[i].velocity), 1e-4f * (1 + glm::length(cases[i].velocity))) << i;
+        EXPECT_LT(glm::distance(bodies[i]->AngularVelocity(), cases[i].turn), 1e-3f) << i;
+    }
+}
+
+TEST(Bodies, ComeBackAtRestWithTheCollidersThatHangBelow) {
+    PhysicsLoop loop;
+    RigidBody &car = AddBody("Car", {0, 5, 0}, {2, 1, 4}, 1500), &truck = AddBody("Truck", {9, 5, 0}, {2, 1, 4}, 1500);
+    auto& crate = car.Host().AddChild("Crate").Add<BoxCollider>();
+    EXPECT_EQ(crate.Body(), &car);
+    crate.Host().SetParent(&truck.Host());
+    car.SetVelocity({0, 0, 9});
+    loop.Steps(1);
+    EXPECT_EQ(crate.Body(), &truck);
+
+    car.Host().SetActive(false);
+    car.Host().SetPosition({0, 7, 0});
+    car.Host().SetActive(true);
+    EXPECT_EQ(car.Position(), Vector3(0, 7, 0));
+    EXPECT_EQ(car.Velocity(), Vector3());
+}
+
 TEST(Bodies, TakeAlongWhatHangsBelow) {
     PhysicsLoop loop;
     RigidBody& car = AddBody("Car", {0, 5, 0}, {2, 1, 4}, 1500);
