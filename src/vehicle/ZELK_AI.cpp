@@ -1,4 +1,5 @@
-// Where an AI driver goes, and how it gets free again. How it presses the pedals and steers: ZELK_AI_Driving.cpp.
+// Where an AI driver goes, and how it gets free again. What it sees on its way: ZELK_AI_Way.cpp; how it presses the pedals
+// and steers: ZELK_AI_Driving.cpp.
 
 #include "vehicle/ZELK_AI.h"
 
@@ -31,21 +32,20 @@ constexpr float kStuckThrottle = 0.3f;                  // ... with this much th
 constexpr float kStuckTime = 2;                         // ... for this many seconds is stuck
 constexpr float kRecoveryTime = 1.5f;                   // s backwards
 
-constexpr float kLeastAvoidance = 0.1f;                 // steering of the obstacle avoidance that counts
-constexpr float kAvoidanceGain = 2;
+constexpr float kLeastAvoidance = 0.1f;                 // steering or brake of the obstacle avoidance that counts
+constexpr float kAvoidanceGain = 2;                     // of its steering
 
 }
 
 void ZELK_AI::OnPhysicsStep() {
     ZELK_CarController* const car = CarController();
-    if (!car || !Agent()) return;
+    if (!car) return;
     ZELK_Input* const driver = car->Inputs();
 
     if (driver) ApplySolverSteeringLimit(*driver);
     if (behaviour != previousBehaviour) OnBehaviorChanged();
+    Agent().SetPosition(Host().Position());
     UpdateDestination();
-    Agent()->SetPosition(Host().Position());
-    if (!OnWaypoints()) FollowPath();
     UpdateReverseGear();
     ComputeControls();
     if (checkStuck) HandleStuckVehicle();
@@ -66,6 +66,9 @@ void ZELK_AI::OnEnable() {
 }
 
 void ZELK_AI::OnStart() {
+    way.reserve(64);
+    marks.reserve(64);
+    meetings.reserve(32);
     Agent();
     StartRoutine(CheckNavigation());
 }
@@ -89,11 +92,11 @@ void ZELK_AI::Reload() {
     currentBrakeZone = nullptr;
 }
 
-NavigationAgent* ZELK_AI::Agent() {
+NavigationAgent& ZELK_AI::Agent() {
     if (!_agent) _agent = Host().FindBelow<NavigationAgent>(Inactive::Include);
     if (!_agent) _agent = &Host().AddChild("Agent").Add<NavigationAgent>();
     _agent->Host().SetActive(true);
-    return _agent.get();
+    return *_agent;
 }
 
 void ZELK_AI::SetUpForAuthoring() {
@@ -163,6 +166,7 @@ void ZELK_AI::UpdateDestination() {
         case BehaviourType::FollowTarget: UpdateFollowTargetDestination(); break;
         case BehaviourType::ChaseTarget: UpdateChaseTargetDestination(); break;
     }
+    if (!OnWaypoints()) FollowPath();
 }
 
 void ZELK_AI::UpdateWaypointDestination() {
@@ -176,9 +180,9 @@ void ZELK_AI::UpdateWaypointDestination() {
     }
     const ZELK_Waypoint* const next = waypoints.empty() ? nullptr : waypoints[currentWaypointIndex].get();
     if (!next)
-        Agent()->ClearPath();
+        Agent().ClearPath();
     else
-        Agent()->SetDestination(behaviour == BehaviourType::RaceWaypoints ? PointAlong(way, raceLookAhead) : next->Host().Position());
+        Agent().SetDestination(behaviour == BehaviourType::RaceWaypoints ? PointAlong(way, raceLookAhead) : next->Host().Position());
 }
 
 // Several in one step, where they stand close.
@@ -205,7 +209,7 @@ void ZELK_AI::UpdateFollowTargetDestination() {
     if (!target) return;
     const Vector3 behind = target->Position() - target->Forward() * followTargetDistance;
     stopNow = glm::distance(Position(), behind) < followTargetDistance;
-    Agent()->SetDestination(behind);
+    Agent().SetDestination(behind);
 }
 
 void ZELK_AI::UpdateChaseTargetDestination() {
@@ -213,7 +217,7 @@ void ZELK_AI::UpdateChaseTargetDestination() {
     const RigidBody* const body = target->Get<RigidBody>();
     const float speed = std::max(1.0f, CarController()->absoluteSpeed() / kKphPerMps);
     const float time = Clamp(glm::distance(Host().Position(), target->Position()) / speed, 0, chasePredictionTime);
-    Agent()->SetDestination(target->Position() + (body ? body->Velocity() : Vector3()) * time);
+    Agent().SetDestination(target->Position() + (body ? body->Velocity() : Vector3()) * time);
 }
 
 // Gears, and ways out
@@ -266,6 +270,7 @@ ZELK_AIDynamicObstacleAvoidance* ZELK_AI::Avoidance() {
     return obstacleAvoidance && obstacleAvoidance->ActiveAndEnabled() ? obstacleAvoidance.get() : nullptr;
 }
 
+// For what comes suddenly, or from the side: others on the way were met already.
 void ZELK_AI::ApplyObstacleAvoidance() {
     ZELK_AIDynamicObstacleAvoidance* const avoidance = Avoidance();
     if (!avoidance) return;

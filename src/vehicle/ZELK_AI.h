@@ -54,7 +54,7 @@ public:
     float agressiveness = 2;                    // 0..3
     float maxThrottle = 1, maxBrake = 1;        // 0..1
     float kp = 1, ki = 0.01f, kd = 0.02f;       // of the speed controller, per km/h
-    float brakeFeedForwardFactor = 0.25f;       // brake at twice the target speed
+    float brakeFeedForwardFactor = 0.25f;       // 0..1, additional brake at twice the target speed
 
     // How it steers
     float steerSensitivity = 3;                 // steering per radian to the point that it aims at
@@ -77,7 +77,7 @@ public:
     void EnteredBrakeZone(engine::Ref<ZELK_AIBrakeZone> zone) { currentBrakeZone = zone; }
     void ExitedBrakeZone() { currentBrakeZone = nullptr; }
 
-    engine::NavigationAgent* Agent();           // plans the ways; made when there is none
+    engine::NavigationAgent& Agent();           // plans the ways; made when there is none
 
     // A preset that came while the AI drives: it holds once the AI is switched off.
     void ApplyBehaviorToSavedDefaults(const ZELK_Settings::BehaviorType& behavior);
@@ -101,9 +101,9 @@ private:
         float along = 0, beside = 0;            // m from its beginning, and to its right
         engine::Vector3 forward;
     };
-    struct Meeting {
-        float along, halfLength;                // m on the way, to the middle of the other, and with a gap around both
-        float speed;                            // m/s, that it leaves
+    struct Meeting {                            // with another on the way
+        float gap;                              // m to it
+        float speed;                            // m/s, as fast as one can be there
     };
 
     bool OnWaypoints() const { return behaviour < BehaviourType::FollowTarget; }
@@ -163,7 +163,7 @@ private:
     // The way ahead, from where the vehicle is on it
     std::vector<engine::Vector3> way;
     std::vector<float> marks;                   // km/h for each of its points, 0: none
-    std::vector<Meeting> meetings;              // with others
+    std::vector<Meeting> meetings;
     engine::Vector3 wayBefore;                  // the last point behind the vehicle
 
     float pidIntegral = 0, lastSpeedError = 0;  // km/h s, km/h

@@ -63,6 +63,8 @@ float Urgency(float risk, float time, float speed) {
 void ZELK_AIDynamicObstacleAvoidance::OnCreate() {
     ZELK_Component::OnCreate();
     agent = Host().FindBelow<NavigationAgent>(Inactive::Include);
+    possibleObstacles.reserve(32);
+    obstacles.reserve(32);
     if (dynamicObstacleLayers == 0)
         Log::Warning("ZELK: Dynamic Obstacle Layers is set to Nothing on '" + Host().name +
                      "'. Obstacle avoidance will detect nothing - assign the layers your obstacles/vehicles use.");
@@ -127,22 +129,22 @@ void ZELK_AIDynamicObstacleAvoidance::CalculateAvoidanceInputs() {
     const float speed = body ? glm::length(body->Velocity()) : 0;
     if (speed < minSpeedThreshold) return;
 
+    Risk highest;
+    for (const Obstacle& obstacle : obstacles)
+        if (const Risk risk = AssessCollisionRisk(obstacle); risk.collision > std::max(riskThreshold, highest.collision)) highest = risk;
+    if (highest.collision <= 0) return;                 // mostly: feeling for obstacles is what takes time
+
     const float stoppingDistance = 1.2f * speed * speed / (2 * kPlanningDeceleration) + speed * predictionTime;
     const float reach = Clamp(stoppingDistance, emergencyBrakeDistance, detectionRadius);
-    Risk highest;
-    float nearest = kNoLimit, side = 0;
+    float nearest = reach, side = 0;
     for (const Obstacle& obstacle : obstacles) {
-        if (glm::dot(Vehicle().Forward(), Unit(obstacle.bounds.Center() - Vehicle().Position())) <= kAhead) continue;
-        if (const Risk risk = AssessCollisionRisk(obstacle); risk.collision > std::max(riskThreshold, highest.collision)) highest = risk;
         const float distance = std::sqrt(obstacle.bounds.SquaredDistance(Vehicle().Position()));
-        if (distance >= std::min(nearest, reach)) continue;
+        if (distance >= nearest) continue;
         if (const Vector3 threat = FeelObstacle(obstacle, reach); threat != Vector3()) {
             nearest = distance;
             side = ChooseSide(threat, reach);
         }
     }
-    if (highest.collision <= 0) return;
-
     const float steer = side * Clamp01(steerSensitivity) * std::pow(Clamp01(1 - nearest / reach), 0.7f);
     steerInput = Clamp(highest.urgency * steer, -maxSteerInput, maxSteerInput);
     const bool emergency = highest.time < emergencyBrakeDistance / speed;
@@ -155,6 +157,7 @@ ZELK_AIDynamicObstacleAvoidance::Risk ZELK_AIDynamicObstacleAvoidance::AssessCol
     const Vector3 velocity = CarController()->Rigid()->Velocity(), approach = velocity - obstacle.velocity;
     const float speed = glm::length(velocity);
     const Bounds now = CreateVehicleBounds(Vehicle().Position());
+    if (glm::dot(Vehicle().Forward(), Unit(obstacle.bounds.Center() - now.Center())) <= kAhead) return {};
 
     Risk risk{.collision = TrajectoryRisk(now, obstacle.bounds, approach, std::max(predictionTime, kRiskHorizon))};
     const Bounds soon = CreateVehicleBounds(PredictAgentFuturePosition()), obstacleSoon = Moved(obstacle.bounds, obstacle.velocity * predictionTime);

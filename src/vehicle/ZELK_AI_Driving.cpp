@@ -52,8 +52,9 @@ bool Grips(const ZELK_WheelCollider& wheel) { return wheel.ActiveAndEnabled() &&
 
 void ZELK_AI::ComputeControls() {
     if (!IsOpen(currentBrakeZone.get())) currentBrakeZone = nullptr;
+    meetings.clear();
     inputs->steerInput = inputs->throttleInput = inputs->brakeInput = inputs->handbrakeInput = 0;
-    if (stopNow || !Agent()->HasPath())
+    if (stopNow || !Agent().HasPath())
         inputs->brakeInput = maxBrake;
     else if (reverseNow)
         DriveBackwards();

@@ -64,7 +64,7 @@ void ZELK_AI::FollowWaypoints(std::span<const Ref<ZELK_Waypoint>> waypoints) {
 void ZELK_AI::FollowPath() {
     way.resize(std::max<std::size_t>(16, way.capacity()));
     int count = 0;
-    while ((count = Agent()->Corners(way)) == std::ssize(way)) way.resize(way.size() * 2);      // there may be more
+    while ((count = Agent().Corners(way)) == std::ssize(way)) way.resize(way.size() * 2);      // there may be more
     way.resize(count);
     marks.assign(count, 0);
     wayBefore = Position();
@@ -103,10 +103,8 @@ float ZELK_AI::GetRadiusAtPoint(Vector3 before, Vector3 at, Vector3 after) const
 // m/s, by brake zones and by others
 float ZELK_AI::GetSpeedLimit(Grip grip) {
     float limit = currentBrakeZone ? currentBrakeZone->targetSpeed / kKphPerMps : kNoLimit;
-    for (const Meeting& other : meetings) {
-        const float gap = other.along - other.halfLength - kFollowingTime * Speed();
-        limit = std::min(limit, AiApproachSpeed(other.speed, gap, grip.longitudinal, AiBrakeGripMargin));
-    }
+    for (const Meeting& other : meetings)
+        limit = std::min(limit, AiApproachSpeed(other.speed, other.gap - kFollowingTime * Speed(), grip.longitudinal, AiBrakeGripMargin));
     if (behaviour != BehaviourType::FollowTarget || !target) return limit;
 
     const Vector3 gap = target->Position() - target->Forward() * followTargetDistance - Position();
@@ -117,7 +115,6 @@ float ZELK_AI::GetSpeedLimit(Grip grip) {
 
 // Others on the way are speed marks that move. The way leads round those that stand, if there is room.
 void ZELK_AI::MeetOthers() {
-    meetings.clear();
     const ZELK_AIDynamicObstacleAvoidance* const avoidance = Avoidance();
     if (!avoidance) return;
     for (const auto& [object, bounds, velocity] : avoidance->Obstacles()) {
@@ -127,45 +124,45 @@ void ZELK_AI::MeetOthers() {
         const float room = glm::dot(bounds.Half(), glm::abs(right)) + (avoidance->vehicleWidth + avoidance->safetyMargin) / 2 + kGapBeside;
         if (place.along < -halfLength || std::abs(place.beside) > room) continue;
 
-        Meeting meeting{place.along, halfLength, std::max(0.0f, glm::dot(velocity, place.forward))};
-        if (meeting.speed < kStanding) {
-            const Vector3 there = bounds.Center() - right * place.beside;
-            const float left = place.beside - room, rightward = place.beside + room;
-            const bool leftFirst = -left < rightward;
-            for (const float side : {leftFirst ? left : rightward, leftFirst ? rightward : left}) {
-                if (!CanDriveAt(there + right * side)) continue;
-                LeadRound(place.along, halfLength, right * side);
-                meeting.speed = kPassingSpeed;
+        float speed = std::max(0.0f, glm::dot(velocity, place.forward));
+        if (speed < kStanding) {
+            const float shorter = std::copysign(room, -place.beside);           // way round, from the middle of the other
+            for (const float side : {shorter, -shorter}) {
+                if (!CanDriveAt(bounds.Center() + right * side)) continue;
+                LeadRound(place.along, halfLength, right * (place.beside + side));
+                speed = kPassingSpeed;
                 break;
             }
         }
-        meetings.push_back(meeting);
+        meetings.push_back({place.along - halfLength, speed});
     }
 }
 
-// Only where a navigation mesh says otherwise one cannot.
+// To a hand's breadth, at whatever height above the road
 bool ZELK_AI::CanDriveAt(Vector3 point) {
     Vector3 onMesh;
     return Navigation::NearestPoint(point, 2, onMesh) && glm::length(OnPlane(onMesh - point, kUp)) < 0.1f;
 }
 
+// Seen from above. What lies beyond its end is not on the way.
 ZELK_AI::PlaceOnWay ZELK_AI::FindOnWay(Vector3 point) const {
     PlaceOnWay place;
     float nearest = kNoLimit, travelled = 0;
     for (std::size_t i = 1; i < way.size(); ++i) {
-        const Vector3 line = OnPlane(way[i] - way[i - 1], kUp), forward = Unit(line), offset = point - way[i - 1];
+        const Vector3 line = OnPlane(way[i] - way[i - 1], kUp), forward = Unit(line), offset = OnPlane(point - way[i - 1], kUp);
         const float length = glm::length(line), along = glm::dot(offset, forward);
         const float held = Clamp(along, i == 1 ? -kNoLimit : 0, length);
-        if (const float distance = glm::length(OnPlane(offset - forward * held, kUp)); distance < nearest) {
+        if (const float distance = glm::length(offset - forward * held); distance < nearest) {
+            const bool beyond = i + 1 == way.size() && along > length;
             nearest = distance;
-            place = {travelled + held, glm::dot(offset, Vector3(forward.z, 0, -forward.x)), forward};
+            place = {travelled + held, beyond ? kNoLimit : glm::dot(offset, Vector3(forward.z, 0, -forward.x)), forward};
         }
         travelled += length;
     }
     return place;
 }
 
-// Moves the way aside from half a length before a place to half a length behind it.
+// Moves the way aside over the length around a place on it.
 void ZELK_AI::LeadRound(float along, float halfLength, Vector3 aside) {
     const float from = along - halfLength, to = along + halfLength;
     const Vector3 enter = PointAlong(way, from) + aside, leave = PointAlong(way, to) + aside;
