@@ -56,7 +56,10 @@ public:
 };
 
 struct Road {
-    Application app{{.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}};
+    Application app{{.simulatedClock = true,
+                     .beginStep = &Physics::BeginStep,
+                     .simulate = &Physics::Simulate,
+                     .showFrame = &Physics::ShowFrame}};
     std::vector<ZELK_AI*> drivers;
 
     explicit Road(int count) {

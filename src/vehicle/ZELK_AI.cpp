@@ -246,8 +246,8 @@ void ZELK_AI::SelectReverseGear(ZELK_Gearbox& gearbox, bool reverse) {
 
 void ZELK_AI::HandleStuckVehicle() {
     const ZELK_CarController& car = *CarController();
-    const bool stuck = car.canControl && !reverseNow && car.direction == 1 && car.absoluteSpeed() < kStuckSpeed && inputs->throttleInput >= kStuckThrottle;
-    stuckTimer = stuck ? stuckTimer + Time::Delta() : 0;
+    const bool drives = car.canControl && !reverseNow && car.direction == 1 && inputs->throttleInput >= kStuckThrottle;
+    stuckTimer = drives && car.absoluteSpeed() < kStuckSpeed ? stuckTimer + Time::Delta() : 0;
     if (stuckTimer <= kStuckTime) return;
     stuckTimer = 0;
     recoveryRoutine = StartRoutine(RecoverFromStuck());

@@ -160,7 +160,8 @@ ZELK_AIDynamicObstacleAvoidance::Risk ZELK_AIDynamicObstacleAvoidance::AssessCol
     if (glm::dot(Vehicle().Forward(), Unit(obstacle.bounds.Center() - now.Center())) <= kAhead) return {};
 
     Risk risk{.collision = TrajectoryRisk(now, obstacle.bounds, approach, std::max(predictionTime, kRiskHorizon))};
-    const Bounds soon = CreateVehicleBounds(PredictAgentFuturePosition()), obstacleSoon = Moved(obstacle.bounds, obstacle.velocity * predictionTime);
+    const Bounds soon = CreateVehicleBounds(PredictAgentFuturePosition());
+    const Bounds obstacleSoon = Moved(obstacle.bounds, obstacle.velocity * predictionTime);
     if (Touch(soon, obstacleSoon)) risk.collision = std::max(risk.collision, IntersectionRisk(soon, obstacleSoon, speed));
 
     const float closing = glm::dot(obstacle.bounds.Center() - now.Center(), approach);
@@ -228,7 +229,11 @@ float ZELK_AIDynamicObstacleAvoidance::GetDirectionalClearance(Vector3 direction
 
 // From the middle of the vehicle, which does not see itself.
 bool ZELK_AIDynamicObstacleAvoidance::Cast(Vector3 direction, float length, Hit& hit) {
-    const SphereCast ray{.origin = Vehicle().Position(), .direction = direction, .length = length, .layers = dynamicObstacleLayers, .ignored = CarController()->Rigid()};
+    const SphereCast ray{.origin = Vehicle().Position(),
+                         .direction = direction,
+                         .length = length,
+                         .layers = dynamicObstacleLayers,
+                         .ignored = CarController()->Rigid()};
     Physics::SphereCastBatch({&ray, 1}, {&hit, 1});
     return static_cast<bool>(hit);
 }

@@ -31,10 +31,11 @@ void ZELK_AIWaypointsContainer::SmoothWaypoints() {
     if (count < 2) return;
 
     // The old waypoints make room for the new ones: none may be missing, or carry this container.
-    const bool replaceable = std::ranges::all_of(waypoints, [this](const auto& waypoint) { return waypoint && !Host().Inside(waypoint->Host()); });
-    if (!replaceable || smoothingSubdivisions < 1) {
+    const auto replaceable = [this](const auto& waypoint) { return waypoint && !Host().Inside(waypoint->Host()); };
+    const bool complete = std::ranges::all_of(waypoints, replaceable);
+    if (!complete || smoothingSubdivisions < 1) {
         Log::Warning("ZELK: the waypoints of '" + Host().name + "' were not smoothed. " +
-                     (replaceable ? "smoothingSubdivisions must be at least 1." : "Collect them again first, each on an object of its own."));
+                     (complete ? "smoothingSubdivisions must be at least 1." : "Collect them again first, each on its own object."));
         return;
     }
 

@@ -89,8 +89,9 @@ void ZELK_AI::DriveForwards() {
 
     // It brakes when it is too fast, or when its nose will not point where it wants to go; never while the front slides.
     const float astray = Clamp01(glm::degrees(std::abs(heading)) / Mix(20, 75, agressiveness / 3));
-    const float slide = LargestSlip(car.SteeredAxles(), [](const ZELK_WheelCollider& wheel) { return Grips(wheel) ? wheel.LateralPeakUnits() : 0; });
-    float brake = std::max({Clamp01(-command) * maxBrake, Excess(v, targetSpeed) * brakeFeedForwardFactor, astray * maxBrake}) * AiSlideBrakeScale(slide);
+    const auto lateral = [](const ZELK_WheelCollider& wheel) { return Grips(wheel) ? wheel.LateralPeakUnits() : 0; };
+    float brake = std::max({Clamp01(-command) * maxBrake, Excess(v, targetSpeed) * brakeFeedForwardFactor, astray * maxBrake});
+    brake *= AiSlideBrakeScale(LargestSlip(car.SteeredAxles(), lateral));
     if (brake < kLeastBrake || v < kLeastBrakingSpeed) brake = 0;
     if (v > limit) brake = std::max(brake, Excess(v, limit) * maxBrake);        // that holds at any speed
     const float throttle = brake > 0 || v > limit ? 0 : Clamp01(Clamp01(command) * maxThrottle);

@@ -73,7 +73,8 @@ protected:
     static ZELK_AI& Start(Behaviour behaviour, Place place) {
         content::VehicleSpec spec = content::Sedan();
         spec.ai = true;
-        ZELK_CarController& car = World::Instantiate(content::BuildVehicle(spec), place.position + kUp * 0.5f, FromEuler({0, place.heading, 0}));
+        const ZELK_CarController& model = content::BuildVehicle(spec);
+        ZELK_CarController& car = World::Instantiate(model, place.position + kUp * 0.5f, FromEuler({0, place.heading, 0}));
         car.OtherAddonsManager()->AI()->behaviour = behaviour;
         return *car.OtherAddonsManager()->AI();
     }
@@ -191,6 +192,13 @@ TEST_F(Drivers, SteerToTheFreerSideOfWhatIsSuddenlyAhead) {
     EXPECT_EQ(steeringWith({0.7f, 0, 9}, 0), 0);        // who stands needs no help
     EXPECT_EQ(steeringWith({9, 0, 9}, 8), 0);
     EXPECT_EQ(steeringWith({0, 0, -9}, 8), 0);
+}
+
+TEST_F(Drivers, HoldStillWhereNoNavigationMeshIs) {
+    ZELK_AI& driver = Start(Behaviour::RaceWaypoints, {{500, 0, 0}, 0});
+    world.RunSeconds(3);
+    EXPECT_NEAR(driver.CarController()->speed, 0, 0.5f);
+    EXPECT_EQ(TestWorld::Logged("is not on a navigation mesh"), 1);
 }
 
 TEST_F(Drivers, LeaveTheCarAsAPlayerExpectsIt) {
