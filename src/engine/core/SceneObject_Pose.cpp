@@ -25,23 +25,26 @@ Matrix3 Inverse(const Matrix3& stretch) {
 
 }
 
+// Whoever moves touches nothing below: an object notices by itself that the pose above it is another one.
 const SceneObject::WorldPose& SceneObject::World() const {
-    if (world.known) return world;
+    const WorldPose* const above = parent ? &parent->World() : nullptr;
+    if (world.known && (!above || world.follows == above->version)) return world;
     world.known = true;
-    if (!parent) {
+    ++world.version;
+    if (!above) {
         world.position = localPosition;
         world.rotation = localRotation;
         world.stretch = Diagonal(localScale);
     } else {
-        const WorldPose& above = parent->World();
-        world.position = above.position + above.rotation * (above.stretch * localPosition);
-        world.rotation = above.rotation * localRotation;
+        world.follows = above->version;
+        world.position = above->position + above->rotation * (above->stretch * localPosition);
+        world.rotation = above->rotation * localRotation;
         // Only local values take part, so that a turning car does not change the scale of its wheels by a bit.
-        if (above.even) {
-            world.stretch = Diagonal(above.stretch[0][0] * localScale);
+        if (above->even) {
+            world.stretch = Diagonal(above->stretch[0][0] * localScale);
         } else {
             const Matrix3 turn = glm::mat3_cast(localRotation);
-            world.stretch = glm::transpose(turn) * above.stretch * turn * Diagonal(localScale);
+            world.stretch = glm::transpose(turn) * above->stretch * turn * Diagonal(localScale);
         }
     }
     const Matrix3& stretch = world.stretch;
@@ -49,16 +52,10 @@ const SceneObject::WorldPose& SceneObject::World() const {
     return world;
 }
 
-void SceneObject::ForgetWorldPose() {
-    if (!world.known) return;
-    world.known = false;
-    for (SceneObject* child : children) child->ForgetWorldPose();
-}
-
 void SceneObject::Written() {
     static std::uint64_t writes = 0;
     writtenAt = ++writes;
-    ForgetWorldPose();
+    world.known = false;
 }
 
 // Whoever moves an object moves all below.
@@ -71,7 +68,7 @@ bool SceneObject::TakeMoved() {
 void SceneObject::ShowAt(Vector3 position, Quaternion rotation) {
     localPosition = parent ? parent->PointToLocal(position) : position;
     localRotation = parent ? glm::conjugate(parent->Rotation()) * rotation : rotation;
-    ForgetWorldPose();
+    world.known = false;
     World();
     world.position = position;                                      // reads back as shown, whatever the parent
     world.rotation = rotation;
