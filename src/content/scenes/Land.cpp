@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "content/Grounds.h"
+#include "content/scenes/ColoredMesh.h"
 #include "content/scenes/Looks.h"
 #include "content/scenes/RoadLine.h"
 #include "engine/core/SceneObject.h"
@@ -54,30 +55,23 @@ using Shown = std::function<bool(int x, int z)>;
 
 // Normals come from the heights around each corner, so that pieces join without a seam.
 void Show(engine::SceneObject& host, const Grid& grid, const HeightAt& height, const ColorAt& color, const Shown& shown) {
-    std::vector<Vector3> positions, normals;
-    std::vector<Color> colors;
-    std::vector<std::uint32_t> triangles;
+    content::ColoredMesh mesh;
     for (int z = 0; z <= grid.along; ++z)
         for (int x = 0; x <= grid.across; ++x) {
             const Vector2 place = grid.At(x, z);
             const float y = height(x, z);
             const Vector3 normal = glm::normalize(Vector3(height(x - 1, z) - height(x + 1, z), 2 * grid.cell, height(x, z - 1) - height(x, z + 1)));
-            positions.emplace_back(place.x, y, place.y);
-            normals.push_back(normal);
-            colors.push_back(color(place, y, 1 - normal.y));
+            mesh.positions.emplace_back(place.x, y, place.y);
+            mesh.normals.push_back(normal);
+            mesh.colors.push_back(color(place, y, 1 - normal.y));
             if (x == grid.across || z == grid.along || !shown(x, z)) continue;
-            const auto a = static_cast<std::uint32_t>(positions.size() - 1), c = a + grid.across + 1;
-            triangles.insert(triangles.end(), {a, c, c + 1, a, c + 1, a + 1});      // the triangles of a terrain
+            const auto a = static_cast<std::uint32_t>(mesh.positions.size() - 1), c = a + grid.across + 1;
+            mesh.triangles.insert(mesh.triangles.end(), {a, c, c + 1, a, c + 1, a + 1});    // the triangles of a terrain
         }
-    if (triangles.empty()) return;
+    if (mesh.triangles.empty()) return;
 
     auto& visual = host.AddChild("Ground").Add<engine::MeshVisual>();
-    visual.mesh = std::make_shared<engine::Mesh>();
-    visual.mesh->SetPositions(positions);
-    visual.mesh->SetNormals(normals);
-    visual.mesh->SetColors(colors);
-    visual.mesh->SetTriangles(triangles);
-    visual.mesh->RecalculateBounds();
+    visual.mesh = mesh.Finish();
     visual.materials = {content::Looks::Land()};
     visual.castsShadow = false;
 }

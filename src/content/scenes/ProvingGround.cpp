@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "content/Grounds.h"
+#include "content/scenes/ColoredMesh.h"
 #include "content/scenes/Looks.h"
 #include "content/scenes/SceneKit.h"
 #include "engine/core/SceneObject.h"
@@ -61,22 +62,15 @@ std::vector<Obstacle> Obstacles() {
 
 std::shared_ptr<Mesh> MeshOf(std::span<const Obstacle> blocks) {
     const Mesh& cube = *Mesh::Cube();
-    std::vector<Vector3> positions, normals;
-    std::vector<Color> colors;
-    std::vector<std::uint32_t> triangles;
+    content::ColoredMesh mesh;
     for (const Obstacle& block : blocks) {
-        for (const std::uint32_t corner : cube.Triangles()) triangles.push_back(static_cast<std::uint32_t>(positions.size()) + corner);
-        for (const Vector3& corner : cube.Positions()) positions.push_back(block.center + block.turn * (corner * block.size));
-        for (const Vector3& normal : cube.Normals()) normals.push_back(block.turn * normal);
-        colors.resize(positions.size(), block.color);
+        const auto first = static_cast<std::uint32_t>(mesh.positions.size());
+        for (const std::uint32_t corner : cube.Triangles()) mesh.triangles.push_back(first + corner);
+        for (const Vector3& corner : cube.Positions()) mesh.positions.push_back(block.center + block.turn * (corner * block.size));
+        for (const Vector3& normal : cube.Normals()) mesh.normals.push_back(block.turn * normal);
+        mesh.colors.resize(mesh.positions.size(), block.color);
     }
-    auto mesh = std::make_shared<Mesh>();
-    mesh->SetPositions(positions);
-    mesh->SetNormals(normals);
-    mesh->SetColors(colors);
-    mesh->SetTriangles(triangles);
-    mesh->RecalculateBounds();
-    return mesh;
+    return mesh.Finish();
 }
 
 SceneObject& AddCourse(SceneObject& scene, std::string name, Vector3 place, const std::shared_ptr<Mesh>& mesh) {

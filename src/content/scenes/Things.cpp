@@ -81,12 +81,7 @@ void content::Things::Round(std::span<const Vector2> profile, int sides, Color t
 
 engine::MeshVisual& content::Things::Piece::Show(engine::SceneObject& parent) const {
     auto& visual = parent.AddChild("Things").Add<engine::MeshVisual>();
-    visual.mesh = std::make_shared<engine::Mesh>();
-    visual.mesh->SetPositions(positions);
-    visual.mesh->SetNormals(normals);
-    visual.mesh->SetColors(colors);
-    visual.mesh->SetTriangles(triangles);
-    visual.mesh->RecalculateBounds();
+    visual.mesh = Finish();
     visual.materials = {Looks::Things()};
     return visual;
 }

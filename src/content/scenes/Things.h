@@ -3,9 +3,8 @@
 #include <map>
 #include <span>
 #include <utility>
-#include <vector>
 
-#include "engine/math/Vector.h"
+#include "content/scenes/ColoredMesh.h"
 
 namespace engine {
 class MeshVisual;
@@ -30,12 +29,8 @@ public:
     void Finish(engine::SceneObject& parent, const Things* simpler = nullptr) const;
 
 private:
-    struct Piece {
+    struct Piece : ColoredMesh {
         engine::MeshVisual& Show(engine::SceneObject& parent) const;
-
-        std::vector<engine::Vector3> positions, normals;
-        std::vector<engine::Color> colors;
-        std::vector<std::uint32_t> triangles;
     };
     void Corner(engine::Vector3 position, engine::Vector3 normal, engine::Color color);
 

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "engine/math/Vector.h"
+
+namespace engine {
+class Mesh;
+}
+
+namespace content {
+
+// Collects corners with colours of their own, for the many still things that share one material.
+struct ColoredMesh {
+    std::vector<engine::Vector3> positions, normals;
+    std::vector<engine::Color> colors;
+    std::vector<std::uint32_t> triangles;
+
+    std::shared_ptr<engine::Mesh> Finish() const;
+};
+
+}
