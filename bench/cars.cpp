@@ -97,7 +97,7 @@ void Cars(benchmark::State& state) {
 
     struct Driver {
         ZELK_CarController& car;
-        Shared<ZELK_Inputs> wishes;
+        Shared<ZELK_Inputs> inputs;
     };
     std::vector<Driver> drivers;
     const ZELK_CarController& saloon = content::BuildVehicle(content::Sedan());
@@ -106,11 +106,11 @@ void Cars(benchmark::State& state) {
     }
     const auto frame = [&] {
         for (int i = 0; i < count; ++i) {
-            auto& [car, wishes] = drivers[i];
+            auto& [car, inputs] = drivers[i];
             const Vector3 out = car.Host().Position() - CentreOf(i), along(out.z, 0, -out.x);
-            wishes->throttleInput = car.speed < kSpeed ? 0.4f : 0;
-            wishes->steerInput = 0.3f + glm::dot(car.Host().Right(), Unit(along) + out * (1 / glm::length(out) - 1 / kCircle) * 2.0f);
-            car.Inputs()->OverrideInputs(wishes);
+            inputs->throttleInput = car.speed < kSpeed ? 0.4f : 0;
+            inputs->steerInput = 0.3f + glm::dot(car.Host().Right(), NormalizedOrZero(along) + out * (1 / glm::length(out) - 1 / kCircle) * 2.0f);
+            car.Inputs()->OverrideInputs(inputs);
         }
         app.RunFrame();
     };

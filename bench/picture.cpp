@@ -8,7 +8,7 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshVisual.h"
-#include "engine/render/Picture.h"
+#include "engine/render/DrawList.h"
 #include "engine/render/Shader.h"
 
 using namespace engine;
@@ -31,9 +31,9 @@ static void CollectTwoThousandVisuals(benchmark::State& state) {
         visual.materials = {materials[i % materials.size()]};
     }
 
-    Picture picture;
-    for (auto _ : state) picture.Collect(camera.Viewpoint(), Graphics::Qualities().back());
-    state.counters["drawn"] = static_cast<double>(picture.solid.size());
+    DrawList list;
+    for (auto _ : state) list.Collect(camera.Viewpoint(), Graphics::Qualities().back());
+    state.counters["drawn"] = static_cast<double>(list.opaque.size());
 }
 BENCHMARK(CollectTwoThousandVisuals)->Unit(benchmark::kMillisecond);
 

@@ -72,8 +72,8 @@ void ZELK_Camera::OnCreate() {
 
 void ZELK_Camera::OnEnable() {
     ResetHoodMotion();
-    Camera::beforePicture.Add(*this, &ZELK_Camera::OnBeforePicture);
-    Camera::afterPicture.Add(*this, &ZELK_Camera::OnAfterPicture);
+    Camera::beforeRender.Add(*this, &ZELK_Camera::OnBeforePicture);
+    Camera::afterRender.Add(*this, &ZELK_Camera::OnAfterPicture);
     ZELK_InputManager::OnChangedCamera.Add(*this, &ZELK_Camera::ZELK_InputManager_OnChangedCamera);
     ZELK_InputManager::OnLookBackCamera.Add(*this, &ZELK_Camera::ZELK_InputManager_OnLookBackCamera);
     ZELK_InputManager::OnHoldOrbitCamera.Add(*this, &ZELK_Camera::ZELK_InputManager_OnHoldOrbitCamera);
@@ -85,8 +85,8 @@ void ZELK_Camera::OnDisable() {
     lookBackNow = false;                        // nobody would tell when the player lets go
     ShowDriver();
     ResetHoodMotion();
-    Camera::beforePicture.Remove(*this, &ZELK_Camera::OnBeforePicture);
-    Camera::afterPicture.Remove(*this, &ZELK_Camera::OnAfterPicture);
+    Camera::beforeRender.Remove(*this, &ZELK_Camera::OnBeforePicture);
+    Camera::afterRender.Remove(*this, &ZELK_Camera::OnAfterPicture);
     ZELK_InputManager::OnChangedCamera.Remove(*this, &ZELK_Camera::ZELK_InputManager_OnChangedCamera);
     ZELK_InputManager::OnLookBackCamera.Remove(*this, &ZELK_Camera::ZELK_InputManager_OnLookBackCamera);
     ZELK_InputManager::OnHoldOrbitCamera.Remove(*this, &ZELK_Camera::ZELK_InputManager_OnHoldOrbitCamera);
@@ -112,10 +112,10 @@ void ZELK_Camera::OnPhysicsStep() {
     if (!IsCameraActive() || !vehicle || !vehicle->Host().ActiveInTree() || !vehicle->Rigid()) return;
 
     // Sideways it follows the speed, lengthwise the change of speed; both fade until 200 km/h.
-    constexpr float kMostChange = 0.1f, kSideways = 0.04f, kLengthwise = 1.75f;
+    constexpr float kMaxChange = 0.1f, kSideways = 0.04f, kLengthwise = 1.75f;
     const Vector3 velocity = vehicle->Host().DirectionToLocal(vehicle->Rigid()->Velocity());
     Vector3 change = velocity - lastVelocity;
-    if (glm::length(change) > kMostChange) change *= kMostChange / glm::length(change);
+    if (glm::length(change) > kMaxChange) change *= kMaxChange / glm::length(change);
     lastVelocity = velocity;
     const float fade = 1 - engine::Clamp01(vehicle->absoluteSpeed() / 200);
     acceleration = {velocity.x * kSideways * fade, 0, change.z * kLengthwise * fade};
@@ -252,7 +252,7 @@ void ZELK_Camera::ResetCamera() {
     if (pivot) center(*pivot);
 
     SeedTPSOrbit(0, 0);
-    if (!TPSStartRotationApplied && !engine::Same(TPSStartRotation, Vector3())) {
+    if (!TPSStartRotationApplied && !engine::NearlyEqual(TPSStartRotation, Vector3())) {
         SeedTPSOrbit(TPSStartRotation.x, TPSStartRotation.y);
         TPSStartRotationApplied = true;
     }

@@ -28,7 +28,7 @@ Vector3 BentByDrift(ZELK_CarController& vehicle, Vector3 ahead) {
     for (const engine::Ref<ZELK_WheelCollider>& wheel : vehicle.AllWheelColliders()) {
         if (!wheel || !wheel->driftMode) continue;
         const SceneObject& car = vehicle.Host();
-        const Vector3 way = engine::OnPlane(vehicle.Rigid()->Velocity(), car.Up());
+        const Vector3 way = engine::ProjectOntoPlane(vehicle.Rigid()->Velocity(), car.Up());
         return engine::Mix(ahead, way + ahead, vehicle.absoluteSpeed() / 100);
     }
     return ahead;
@@ -46,7 +46,7 @@ void ZELK_Camera::LookWhereVehicleHeads() {
 
 // A vehicle that is put elsewhere takes the view along, as if nothing had happened.
 void ZELK_Camera::FollowTeleport() {
-    constexpr float kJump = 2, kReach = 2 / 3.6f;       // m, and twice the way of a frame
+    constexpr float kJump = 2, kReach = 2 / engine::kKphPerMps;       // m, and twice the way of a frame
     const ZELK_CarController& vehicle = *cameraTarget.playerVehicle;
     const Vector3 position = vehicle.Host().Position();
     const float heading = ToEuler(vehicle.Host().Rotation()).y;

@@ -247,7 +247,7 @@ void ZELK_CrashCamera::ForceRestoreTimeImmediate() {
 }
 
 void ZELK_CrashCamera::LowerPitch() {
-    if (engine::Close(crashPitch, 1)) return;
+    if (engine::NearlyEqual(crashPitch, 1)) return;
     engine::AudioMixer* const mixer = Mixer();
     audioApplied = mixer && mixer->SetParameter(MIXER_PITCH_PARAM, crashPitch);
 }

@@ -32,7 +32,7 @@ bool ZELK_ShotScoring::IsSightlineBlocked(Vector3 from, Vector3 to, engine::Laye
 bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 carCentre, float shotDistance, engine::LayerMask occlusionMask,
                                         const engine::SceneObject* subjectRoot, std::span<Hit> buffer, Vector3& position) {
     constexpr float kLowest = -0.5f;            // m below the anchor
-    const Vector3 inward = engine::Unit(normal);
+    const Vector3 inward = engine::NormalizedOrZero(normal);
     position = {};
 
     // All places of one round share its distance, so only the directions count.
@@ -45,8 +45,8 @@ bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 
                 if (place.y < anchor.y + kLowest || IsSightlineBlocked(place, anchor, occlusionMask, subjectRoot, buffer, throughSubject)) continue;
 
                 // Straight at the dented face, with much of the car in the picture.
-                const Vector3 view = engine::Unit(anchor - place);
-                const float score = glm::dot(view, inward) + 0.6f * glm::dot(view, engine::Unit(carCentre - place)) -
+                const Vector3 view = engine::NormalizedOrZero(anchor - place);
+                const float score = glm::dot(view, inward) + 0.6f * glm::dot(view, engine::NormalizedOrZero(carCentre - place)) -
                                     (throughSubject ? SelfOcclusionPenalty : 0);
                 if (score <= best) continue;
                 best = score;

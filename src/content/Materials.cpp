@@ -5,7 +5,7 @@
 #include "content/shape/BodySpec.h"
 #include "content/shape/WheelMesh.h"
 #include "engine/render/Material.h"
-#include "engine/render/Surfaces.h"
+#include "engine/render/SurfaceShaders.h"
 
 using engine::Color;
 using engine::Material;
@@ -25,16 +25,16 @@ std::shared_ptr<Material> Colored(std::shared_ptr<Material> material, Color colo
 
 }
 
-std::shared_ptr<Material> content::Paint(Color color) { return Colored(New<&engine::Surfaces::Paint>(), color); }
+std::shared_ptr<Material> content::Paint(Color color) { return Colored(New<&engine::SurfaceShaders::Paint>(), color); }
 
 std::shared_ptr<Material> content::Plain(Color color, float roughness, float metal) {
-    auto material = Colored(New<&engine::Surfaces::Plain>(), color);
+    auto material = Colored(New<&engine::SurfaceShaders::Plain>(), color);
     material->Set("_Roughness", roughness);
     material->Set("_Metal", metal);
     return material;
 }
 
-std::shared_ptr<Material> content::Glass() { return Colored(New<&engine::Surfaces::Glass>(), {0.03f, 0.04f, 0.045f, 0.62f}); }
+std::shared_ptr<Material> content::Glass() { return Colored(New<&engine::SurfaceShaders::Glass>(), {0.03f, 0.04f, 0.045f, 0.62f}); }
 
 std::shared_ptr<Material> content::Cabin(Color color) {
     auto material = Plain(color, 0.85f);
@@ -42,10 +42,10 @@ std::shared_ptr<Material> content::Cabin(Color color) {
     return material;
 }
 
-std::shared_ptr<Material> content::Lens(Color color) { return Colored(New<&engine::Surfaces::Lens>(), color); }
+std::shared_ptr<Material> content::Lens(Color color) { return Colored(New<&engine::SurfaceShaders::Lens>(), color); }
 
 std::shared_ptr<Material> content::Rubber(float radius, float width) {
-    auto material = New<&engine::Surfaces::Tyre>();
+    auto material = New<&engine::SurfaceShaders::Tyre>();
     material->Set("_Radius", radius);
     material->Set("_Width", width);
     return material;

@@ -53,7 +53,7 @@ std::string DevicePathOf(const InputAction& action, int index) {
     const auto bindings = action.Bindings();
     std::string_view path = bindings[index].path;
     if (path.empty() && bindings[index].kind == Kind::Part) {
-        // An empty part takes after its sisters for the same devices.
+        // A part of a composite that is bound to nothing takes the devices of the other parts.
         int sister = index;
         while (sister > 0 && bindings[sister - 1].kind == Kind::Part) --sister;
         for (; path.empty() && sister < std::ssize(bindings) && bindings[sister].kind == Kind::Part; ++sister)

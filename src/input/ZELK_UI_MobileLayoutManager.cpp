@@ -102,7 +102,7 @@ void ZELK_UI_MobileLayoutManager::OnFrame() {
     }
 
     const Vector2 size = controlsContainer->Size();
-    if (engine::Same(size, lastContainerSize)) return;
+    if (engine::NearlyEqual(size, lastContainerSize)) return;
     lastContainerSize = size;
     if (!editing) return LoadLayout();
     for (const ControlEntry& control : controls)

@@ -32,7 +32,7 @@ constexpr float kStuckThrottle = 0.3f;                  // ... with this much th
 constexpr float kStuckTime = 2;                         // ... for this many seconds is stuck
 constexpr float kRecoveryTime = 1.5f;                   // s backwards
 
-constexpr float kLeastAvoidance = 0.1f;                 // steering or brake of the obstacle avoidance that counts
+constexpr float kMinAvoidance = 0.1f;                 // steering or brake of the obstacle avoidance that counts
 constexpr float kAvoidanceGain = 2;                     // of its steering
 
 }
@@ -113,7 +113,7 @@ Routine ZELK_AI::CheckNavigation() {
 
 Vector3 ZELK_AI::Position() { return CarController()->Host().Position(); }
 
-float ZELK_AI::Speed() { return std::max(0.0f, CarController()->speed / kKphPerMps); }
+float ZELK_AI::Speed() { return std::max(0.0f, CarController()->speed / engine::kKphPerMps); }
 
 // Destinations
 
@@ -215,7 +215,7 @@ void ZELK_AI::UpdateFollowTargetDestination() {
 void ZELK_AI::UpdateChaseTargetDestination() {
     if (!target) return;
     const RigidBody* const body = target->Get<RigidBody>();
-    const float speed = std::max(1.0f, CarController()->absoluteSpeed() / kKphPerMps);
+    const float speed = std::max(1.0f, CarController()->absoluteSpeed() / engine::kKphPerMps);
     const float time = Clamp(glm::distance(Host().Position(), target->Position()) / speed, 0, chasePredictionTime);
     Agent().SetDestination(target->Position() + (body ? body->Velocity() : Vector3()) * time);
 }
@@ -275,7 +275,7 @@ void ZELK_AI::ApplyObstacleAvoidance() {
     ZELK_AIDynamicObstacleAvoidance* const avoidance = Avoidance();
     if (!avoidance) return;
     avoidance->ignored = OnWaypoints() ? nullptr : target;
-    if (!meetings.empty() || std::max(std::abs(avoidance->steerInput), avoidance->brakeInput) < kLeastAvoidance) return;
+    if (!meetings.empty() || std::max(std::abs(avoidance->steerInput), avoidance->brakeInput) < kMinAvoidance) return;
     inputs->steerInput = Clamp(inputs->steerInput + kAvoidanceGain * avoidance->steerInput, -1, 1);
     inputs->brakeInput = std::max(inputs->brakeInput, avoidance->brakeInput);
     inputs->throttleInput = std::max(0.0f, inputs->throttleInput - avoidance->brakeInput);

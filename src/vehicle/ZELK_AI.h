@@ -91,7 +91,6 @@ public:
     void OnDisable() override;
 
 private:
-    static constexpr float kKphPerMps = 3.6f;
 
     struct InputStates {
         bool autoReverse, inverseThrottleBrakeOnReverse, counterSteering, steeringLimiter;
@@ -143,7 +142,7 @@ private:
     void FollowPath();
     float GetSpeedAhead(Grip grip);
     float GetSpeedLimit(Grip grip);
-    void MeetOthers();
+    void FindTrafficAhead();
     static bool CanDriveAt(engine::Vector3 point);
     PlaceOnWay FindOnWay(engine::Vector3 point) const;
     void LeadRound(float along, float halfLength, engine::Vector3 aside);

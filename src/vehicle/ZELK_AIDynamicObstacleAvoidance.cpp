@@ -157,7 +157,7 @@ ZELK_AIDynamicObstacleAvoidance::Risk ZELK_AIDynamicObstacleAvoidance::AssessCol
     const Vector3 velocity = CarController()->Rigid()->Velocity(), approach = velocity - obstacle.velocity;
     const float speed = glm::length(velocity);
     const Bounds now = CreateVehicleBounds(Vehicle().Position());
-    if (glm::dot(Vehicle().Forward(), Unit(obstacle.bounds.Center() - now.Center())) <= kAhead) return {};
+    if (glm::dot(Vehicle().Forward(), NormalizedOrZero(obstacle.bounds.Center() - now.Center())) <= kAhead) return {};
 
     Risk risk{.collision = TrajectoryRisk(now, obstacle.bounds, approach, std::max(predictionTime, kRiskHorizon))};
     const Bounds soon = CreateVehicleBounds(PredictAgentFuturePosition());
@@ -212,7 +212,7 @@ Vector3 ZELK_AIDynamicObstacleAvoidance::FeelObstacle(const Obstacle& obstacle, 
     for (int x = from.x; x <= to.x; ++x)
         for (int z = from.z; z <= to.z; ++z)
             for (int y = from.y; y <= to.y; ++y) {
-                const Vector3 way = low + size * Vector3(x, y, z) / Vector3(count) - position, direction = Unit(way);
+                const Vector3 way = low + size * Vector3(x, y, z) / Vector3(count) - position, direction = NormalizedOrZero(way);
                 const float distance = glm::length(way);
                 if (distance > reach || glm::dot(direction, forward) < kCone) continue;
                 Hit hit;

@@ -23,10 +23,10 @@ using namespace ZELK_WheelSolverMath;
 namespace {
 
 constexpr float kPrediction = 0.5f;                     // s ahead, from where it steers
-constexpr float kLeastBrake = 0.3f;                     // a lighter touch is left out ...
-constexpr float kLeastBrakingSpeed = 25;                // km/h, and so is any braking below this speed
+constexpr float kMinBrake = 0.3f;                     // a lighter touch is left out ...
+constexpr float kMinBrakingSpeed = 25;                // km/h, and so is any braking below this speed
 
-constexpr float kMostIntegral = 0.1f;                   // of a pedal, by the integral of the speed controller
+constexpr float kMaxIntegral = 0.1f;                   // of a pedal, by the integral of the speed controller
 
 // What a driver takes of the grip in bends, and of that for braking: bends often begin before the braking ends.
 constexpr ZELK_AI::Grip kRacing{0.9f, 0.55f}, kCruising{0.4f, 0.35f};
@@ -74,7 +74,7 @@ void ZELK_AI::DriveForwards() {
     ZELK_CarController& car = *CarController();
     const float v = std::max(0.0f, car.speed);          // km/h
 
-    MeetOthers();
+    FindTrafficAhead();
 
     // Where the car will be in a moment, and the point of its way that it looks at from there
     const Vector3 position = Position() + car.Rigid()->Velocity() * kPrediction;
@@ -84,7 +84,7 @@ void ZELK_AI::DriveForwards() {
     inputs->steerInput = Clamp(heading * steerSensitivity, -1, 1);
 
     const Grip grip = GetUsedGrip();
-    const float limit = GetSpeedLimit(grip) * kKphPerMps, targetSpeed = std::min(GetSpeedAhead(grip) * kKphPerMps, limit);
+    const float limit = GetSpeedLimit(grip) * engine::kKphPerMps, targetSpeed = std::min(GetSpeedAhead(grip) * engine::kKphPerMps, limit);
     const float command = ControlSpeed(targetSpeed, v);
 
     // It brakes when it is too fast, or when its nose will not point where it wants to go; never while the front slides.
@@ -92,12 +92,12 @@ void ZELK_AI::DriveForwards() {
     const auto lateral = [](const ZELK_WheelCollider& wheel) { return Grips(wheel) ? wheel.LateralPeakUnits() : 0; };
     float brake = std::max({Clamp01(-command) * maxBrake, Excess(v, targetSpeed) * brakeFeedForwardFactor, astray * maxBrake});
     brake *= AiSlideBrakeScale(LargestSlip(car.SteeredAxles(), lateral));
-    if (brake < kLeastBrake || v < kLeastBrakingSpeed) brake = 0;
+    if (brake < kMinBrake || v < kMinBrakingSpeed) brake = 0;
     if (v > limit) brake = std::max(brake, Excess(v, limit) * maxBrake);        // that holds at any speed
     const float throttle = brake > 0 || v > limit ? 0 : Clamp01(Clamp01(command) * maxThrottle);
 
     const float spin = LargestSlip(car.PoweredAxles(), [](const ZELK_WheelCollider& wheel) { return wheel.NormalizedSlip(); });
-    inputs->throttleInput = throttle * AiThrottleScale(car.speed / kKphPerMps, spin);
+    inputs->throttleInput = throttle * AiThrottleScale(car.speed / engine::kKphPerMps, spin);
     inputs->brakeInput = Clamp01(brake);
 }
 
@@ -108,7 +108,7 @@ float ZELK_AI::ControlSpeed(float targetSpeed, float v) {
     const float change = (error - lastSpeedError) / Time::Delta();
     lastSpeedError = error;
     // Held small: a long run-up would else add up to a pedal that no bend could lift.
-    const float most = kMostIntegral * fullPedal / std::abs(ki);
+    const float most = kMaxIntegral * fullPedal / std::abs(ki);
     pidIntegral = Clamp(pidIntegral + error * Time::Delta(), -most, most);
     return (kp * error + ki * pidIntegral + kd * change) / fullPedal;
 }
@@ -128,7 +128,7 @@ ZELK_AI::Grip ZELK_AI::GetGroundedGrip() {
     return {AiGripOrFallback(grounded, least.lateral, roadGrip), AiGripOrFallback(grounded, least.longitudinal, roadGrip)};
 }
 
-// What this driver takes of it
+// The share of that which this driver uses
 ZELK_AI::Grip ZELK_AI::GetUsedGrip() {
     const Grip ground = GetGroundedGrip(), share = behaviour == BehaviourType::FollowWaypoints ? kCruising : kRacing;
     const float courage = Mix(kTimid, 1, agressiveness / 2);

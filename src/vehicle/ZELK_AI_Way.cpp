@@ -78,7 +78,7 @@ float ZELK_AI::GetSpeedAhead(Grip grip) {
     for (std::size_t i = 1; i < way.size(); ++i) {
         distance += glm::distance(way[i - 1], way[i]);
         float there = open;
-        if (marks[i] > 0 && Finite(marks[i])) there = std::min(there, marks[i] / kKphPerMps);
+        if (marks[i] > 0 && Finite(marks[i])) there = std::min(there, marks[i] / engine::kKphPerMps);
         if (i + 1 < way.size()) {
             const float radius = GetRadiusAtPoint(i > 1 ? way[i - 1] : wayBefore, way[i], way[i + 1]);
             there = std::min(there, AiCornerSpeed(grip.lateral, radius, AiCornerGripMargin));
@@ -102,19 +102,19 @@ float ZELK_AI::GetRadiusAtPoint(Vector3 before, Vector3 at, Vector3 after) const
 
 // m/s, by brake zones and by others
 float ZELK_AI::GetSpeedLimit(Grip grip) {
-    float limit = currentBrakeZone ? currentBrakeZone->targetSpeed / kKphPerMps : kNoLimit;
+    float limit = currentBrakeZone ? currentBrakeZone->targetSpeed / engine::kKphPerMps : kNoLimit;
     for (const Meeting& other : meetings)
         limit = std::min(limit, AiApproachSpeed(other.speed, other.gap - kFollowingTime * Speed(), grip.longitudinal, AiBrakeGripMargin));
     if (behaviour != BehaviourType::FollowTarget || !target) return limit;
 
     const Vector3 gap = target->Position() - target->Forward() * followTargetDistance - Position();
     const RigidBody* const body = target->Get<RigidBody>();
-    const float speed = body ? std::max(0.0f, glm::dot(body->Velocity(), Unit(gap))) : 0;
+    const float speed = body ? std::max(0.0f, glm::dot(body->Velocity(), NormalizedOrZero(gap))) : 0;
     return std::min(limit, AiApproachSpeed(speed, glm::length(gap) - followTargetDistance, grip.longitudinal, AiBrakeGripMargin));
 }
 
 // Others on the way are speed marks that move. The way leads round those that stand, if there is room.
-void ZELK_AI::MeetOthers() {
+void ZELK_AI::FindTrafficAhead() {
     const ZELK_AIDynamicObstacleAvoidance* const avoidance = Avoidance();
     if (!avoidance) return;
     for (const auto& [object, bounds, velocity] : avoidance->Obstacles()) {
@@ -141,7 +141,7 @@ void ZELK_AI::MeetOthers() {
 // To a hand's breadth, at whatever height above the road
 bool ZELK_AI::CanDriveAt(Vector3 point) {
     Vector3 onMesh;
-    return Navigation::NearestPoint(point, 2, onMesh) && glm::length(OnPlane(onMesh - point, kUp)) < 0.1f;
+    return Navigation::NearestPoint(point, 2, onMesh) && glm::length(ProjectOntoPlane(onMesh - point, kUp)) < 0.1f;
 }
 
 // Seen from above. What lies beyond its end is not on the way.
@@ -149,7 +149,7 @@ ZELK_AI::PlaceOnWay ZELK_AI::FindOnWay(Vector3 point) const {
     PlaceOnWay place;
     float nearest = kNoLimit, travelled = 0;
     for (std::size_t i = 1; i < way.size(); ++i) {
-        const Vector3 line = OnPlane(way[i] - way[i - 1], kUp), forward = Unit(line), offset = OnPlane(point - way[i - 1], kUp);
+        const Vector3 line = ProjectOntoPlane(way[i] - way[i - 1], kUp), forward = NormalizedOrZero(line), offset = ProjectOntoPlane(point - way[i - 1], kUp);
         const float length = glm::length(line), along = glm::dot(offset, forward);
         const float held = Clamp(along, i == 1 ? -kNoLimit : 0, length);
         if (const float distance = glm::length(offset - forward * held); distance < nearest) {

@@ -73,7 +73,7 @@ void ZELK_AeroDynamics::RecomputeInertia() {
     body->ResetInertia();
     lastAutoInertiaTensor = body->Inertia();
     if (overrideInertiaTensor) {
-        const auto orElse = [](Vector3 value, Vector3 fallback) { return engine::Same(value, Vector3{}) ? fallback : value; };
+        const auto orElse = [](Vector3 value, Vector3 fallback) { return engine::NearlyEqual(value, Vector3{}) ? fallback : value; };
         const Vector3 inertia = inertiaTensorMode == InertiaTensorMode::Multiplier
                                     ? lastAutoInertiaTensor * glm::max(orElse(inertiaTensorScale, Vector3{1}), Vector3{kMinInertiaScale})
                                     : orElse(inertiaTensorAbsolute, lastAutoInertiaTensor);
@@ -106,8 +106,8 @@ void ZELK_AeroDynamics::OnPhysicsStep() {
     ScaleDrag(*body);
 
     const float forwardSpeed = glm::dot(body->Velocity(), Host().Forward());
-    PressDown(*body, forwardSpeed);
-    SlowDown(*body, forwardSpeed);
+    ApplyDownforce(*body, forwardSpeed);
+    ApplyAirResistance(*body, forwardSpeed);
     if (autoReset) TurnBackOver(*body);
 }
 
@@ -122,7 +122,7 @@ void ZELK_AeroDynamics::ScaleDrag(RigidBody& body) {
 }
 
 // The wheels share it, so that it does not pitch the body.
-void ZELK_AeroDynamics::PressDown(RigidBody& body, float forwardSpeed) {
+void ZELK_AeroDynamics::ApplyDownforce(RigidBody& body, float forwardSpeed) {
     appliedDownforceN = 0;
     ZELK_CarController& car = *CarController();
     const auto& wheels = car.AllWheelColliders();
@@ -139,12 +139,12 @@ void ZELK_AeroDynamics::PressDown(RigidBody& body, float forwardSpeed) {
     }
 }
 
-void ZELK_AeroDynamics::SlowDown(RigidBody& body, float forwardSpeed) {
+void ZELK_AeroDynamics::ApplyAirResistance(RigidBody& body, float forwardSpeed) {
     appliedAirResistanceN = 0;
     const Vector3 velocity = body.Velocity();
     if (glm::dot(velocity, velocity) <= 0.01f || airResistance <= 0 || maxAirResistanceDeceleration <= 0) return;
     appliedAirResistanceN = std::min(forwardSpeed * forwardSpeed * airResistance * kAirResistanceUnit, body.mass * maxAirResistanceDeceleration);
-    body.AddForceAt(-engine::Unit(velocity) * appliedAirResistanceN, COM()->Position());
+    body.AddForceAt(-engine::NormalizedOrZero(velocity) * appliedAirResistanceN, COM()->Position());
 }
 
 void ZELK_AeroDynamics::TurnBackOver(RigidBody& body) {

@@ -51,8 +51,8 @@ private:
     engine::RigidBody* Body();                  // null: none
     void TakeCenterOfMass(engine::RigidBody& body);
     void ScaleDrag(engine::RigidBody& body);
-    void PressDown(engine::RigidBody& body, float forwardSpeed);
-    void SlowDown(engine::RigidBody& body, float forwardSpeed);
+    void ApplyDownforce(engine::RigidBody& body, float forwardSpeed);
+    void ApplyAirResistance(engine::RigidBody& body, float forwardSpeed);
     void TurnBackOver(engine::RigidBody& body);
 
     float appliedDownforceN = 0, appliedAirResistanceN = 0;

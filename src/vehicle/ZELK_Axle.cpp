@@ -82,7 +82,7 @@ void ZELK_Axle::HoldBurnout() {
         } else {
             acceleration = (burnoutHoldPosition - place) * 100.0f - velocity * 20.0f;
         }
-        body->AddForceAt(engine::OnPlane(acceleration, engine::kUp) * body->mass, place);
+        body->AddForceAt(engine::ProjectOntoPlane(acceleration, engine::kUp) * body->mass, place);
     }
     wasBurningOut = isGrounded;
 }

@@ -72,7 +72,7 @@ void ZELK_CarController::ApplyBehaviorToAids(const BehaviorType& behavior) {
     if (ZELK_AeroDynamics* aero = AeroDynamics(); aero && behavior.applyInertiaScale) {
         aero->overrideInertiaTensor = true;
         aero->inertiaTensorMode = ZELK_AeroDynamics::InertiaTensorMode::Multiplier;
-        aero->inertiaTensorScale = engine::Same(behavior.inertiaScale, Vector3{}) ? Vector3{1} : behavior.inertiaScale;
+        aero->inertiaTensorScale = engine::NearlyEqual(behavior.inertiaScale, Vector3{}) ? Vector3{1} : behavior.inertiaScale;
         aero->RecomputeInertia();
     }
 

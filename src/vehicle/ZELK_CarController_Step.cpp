@@ -26,7 +26,6 @@ using engine::Ref;
 
 namespace {
 
-constexpr float kMsToKmh = 3.6f;
 constexpr float kRpmToKmh = 2 * std::numbers::pi_v<float> * 60 / 1000;      // per metre of radius
 
 template <class Visit> void EachLiveWheel(const ZELK_Axle& axle, Visit visit) {
@@ -97,12 +96,12 @@ void ZELK_CarController::VehicleInputs() {
 }
 
 float ZELK_CarController::AppliedThrottle() {
-    constexpr std::size_t kMostAxles = 20;          // further ones add to the sum only
+    constexpr std::size_t kMaxAxles = 20;          // further ones add to the sum only
 
     const std::vector<Ref<ZELK_Axle>>& axles = PoweredAxles();
     float sum = 0;
     for (const Ref<ZELK_Axle>& axle : axles) sum += axle->throttleInput;
-    return axles.empty() ? 0 : sum / static_cast<float>(std::min(axles.size(), kMostAxles));
+    return axles.empty() ? 0 : sum / static_cast<float>(std::min(axles.size(), kMaxAxles));
 }
 
 float ZELK_CarController::AppliedBrake() {
@@ -155,7 +154,7 @@ void ZELK_CarController::Drivetrain() {
     producedDifferentialTorque = torque.Value();
     differentialRatio = GetFinalDriveRatio();
 
-    if (const engine::RigidBody* body = Rigid()) speed = glm::dot(body->Velocity(), Host().Forward()) * kMsToKmh;
+    if (const engine::RigidBody* body = Rigid()) speed = glm::dot(body->Velocity(), Host().Forward()) * engine::kKphPerMps;
 
     const float gear = std::abs(currentGearRatio);
     tractionWheelRPM2EngineRPM = gearInput_V * GetAverageDrivenWheelEngineRPM(gear) * (1 - clutchInput_V);

@@ -43,9 +43,11 @@ void ZELK_Engine::TurboCharger() {
 
 void ZELK_Engine::EngineTemperature() {
     if (!simulateEngineTemperature) return;
-    const float target = engineRunning ? ambientTemperature + 65 + 30 * engineLoad : ambientTemperature;
-    const float rate = engineRunning ? 2 : 5;   // degrees per second
-    engineTemperature = Clamp(engine::StepTo(engineTemperature, target, rate * Time::Delta()), ambientTemperature, 150);
+    constexpr float kIdleRise = 65, kLoadRise = 30, kHottest = 150;  // degrees Celsius: above ambient, more at full load, at most
+    constexpr float kRunningRate = 2, kStoppedRate = 5;  // degrees per second
+    const float target = engineRunning ? ambientTemperature + kIdleRise + kLoadRise * engineLoad : ambientTemperature;
+    const float rate = engineRunning ? kRunningRate : kStoppedRate;
+    engineTemperature = Clamp(engine::StepTo(engineTemperature, target, rate * Time::Delta()), ambientTemperature, kHottest);
 }
 
 void ZELK_Engine::GenerateKW() {

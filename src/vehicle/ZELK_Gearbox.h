@@ -43,6 +43,7 @@ public:
     float revMatchLimiterHeadroom = 250;        // rpm that it stays below the red line
     float maxShiftThrottle = 1;                 // 0..1
 
+    // State of the last step
     int currentGear = 0;                        // into gearRatios; reverse has 0, too
     CurrentGearState currentGearState;
     float gearInput = 0;                        // 1: a gear drives the wheels

@@ -174,7 +174,7 @@ float ZELK_Input::LimitSteerToGrip(float steer) {
     front->TryGetWheelCenter(frontCenter);
     rear->TryGetWheelCenter(rearCenter);
     const float wheelbase = glm::dot(frontCenter - rearCenter, car.Host().Forward());
-    const float limit = ZELK_WheelSolverMath::GripSteerLimitDeg(wheelbase, mu, car.absoluteSpeed() / 3.6f,
+    const float limit = ZELK_WheelSolverMath::GripSteerLimitDeg(wheelbase, mu, car.absoluteSpeed() / engine::kKphPerMps,
                                                                 glm::length(engine::Physics::gravity), gripSteeringMargin) / maxSteer;
     return limit < 1 ? Clamp(steer, -limit, limit) : steer;
 }

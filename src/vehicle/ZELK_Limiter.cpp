@@ -28,7 +28,7 @@ void ZELK_Limiter::OnPhysicsStep() {
 
 void ZELK_Limiter::ApplyDownhillForce(float overLimit) {
     if (engine::RigidBody* body = CarController()->Rigid())
-        body->AddForce(-engine::Unit(body->Velocity()) * downhillForceStrength * overLimit * body->mass);
+        body->AddForce(-engine::NormalizedOrZero(body->Velocity()) * downhillForceStrength * overLimit * body->mass);
 }
 
 void ZELK_Limiter::CreateLimits() {

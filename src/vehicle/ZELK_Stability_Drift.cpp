@@ -64,7 +64,7 @@ void ZELK_Stability::TurnIntoDrift(const Drift& drift) {
     const float throttle = slide * driftThrottleYawFactor * driftIntensity * std::abs(car.throttleInput_P);
     const Vector3 torque{0, (steer + throttle) * driftYawTorqueMultiplier * drift.speedShare * groundedFactor, 0};
     driftTorque = engine::Mix(driftTorque, torque, dt * driftForceSmoothing);
-    body.AddTorque(body.Rotation() * driftTorque, engine::Push::Acceleration);
+    body.AddTorque(body.Rotation() * driftTorque, engine::ForceKind::Acceleration);
 
     const float limit = glm::radians(driftMaxAngularVelocity);
     Vector3 turning = body.AngularVelocity();

@@ -79,7 +79,7 @@ ZELK_Stability::YawMotion ZELK_Stability::MeasureYaw() {
     sideslip = Mix(sideslip, raw, 12 * dt);
     sideslipRate = (sideslip - previous) / std::max(dt, 0.0001f);
 
-    const YawMotion yaw{.speed = car.absoluteSpeed() / 3.6f,
+    const YawMotion yaw{.speed = car.absoluteSpeed() / engine::kKphPerMps,
                         .forward = velocity.z,
                         .steer = frontAxle->steerAngle,
                         .ground = (rearAxle->leftWheelCollider->solverMuLateral + rearAxle->rightWheelCollider->solverMuLateral) / 2,
@@ -90,8 +90,8 @@ ZELK_Stability::YawMotion ZELK_Stability::MeasureYaw() {
     return yaw;
 }
 
-// The yaw rate of a neutral car with this steering, as far as the road can hold it. On ice that is far less than on asphalt: a wheel
-// braked for more would only make the car slide.
+// The steady-state yaw rate of the single-track model with this steering, as far as the road can hold it. On ice that is far less
+// than on asphalt: a wheel braked for more would only make the car slide.
 void ZELK_Stability::UpdateReference(const YawMotion& yaw) {
     const float dt = Time::Delta();
     const float v = yaw.speed;

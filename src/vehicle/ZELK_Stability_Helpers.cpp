@@ -123,7 +123,7 @@ void ZELK_Stability::TractionHelper() {
     const float dt = Time::Delta();
 
     const Vector3 up = Host().Up();
-    const Vector3 travel = engine::OnPlane(body->Velocity(), up);
+    const Vector3 travel = engine::ProjectOntoPlane(body->Velocity(), up);
     const float steer = frontAxle->steerAngle;
     const float side = glm::dot(glm::cross(Host().Forward(), travel), up);      // positive: it moves to its right
     if (glm::dot(travel, travel) < 0.0001f || side * steer <= 0) return SetFrontGrip(Mix(smoothedTractionStiffness, 1, 8 * dt));

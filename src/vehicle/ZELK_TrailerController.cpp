@@ -169,7 +169,7 @@ void ZELK_TrailerController::LimitAngle() {
     const Vector3 ahead = carController->Host().DirectionToLocal(Host().Forward());
     const float angle = glm::degrees(std::atan2(ahead.x, ahead.z)), excess = std::abs(angle) - maxAngle;
     if (excess <= 0) return;
-    Rigid()->AddTorque(Host().Up() * std::copysign(kPushBack * excess, -angle), engine::Push::Acceleration);
+    Rigid()->AddTorque(Host().Up() * std::copysign(kPushBack * excess, -angle), engine::ForceKind::Acceleration);
     Rigid()->SetAngularVelocity(Rigid()->AngularVelocity() * kPushBackDamping);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Shares the mass of a body among its wheels so that its centre of mass stays where it is.
+// Sprung masses: shares the mass of a body among its wheels so that its centre of mass stays where it is.
 
 #include <span>
 

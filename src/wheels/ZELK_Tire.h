@@ -1,6 +1,7 @@
 #pragma once
 
-// The tyre: a Magic Formula curve for each axis, baked so that authored peak, slide and sharpness hold exactly.
+// The tyre: a Magic Formula curve (Bakker, Nyborg and Pacejka 1987) for each axis, baked so that authored peak, slide and
+// sharpness hold exactly.
 // The curves are templates over float and engine::Floats: the solver evaluates four tyres at once.
 
 #include <numbers>
@@ -18,7 +19,7 @@ struct ZELK_TireAxis {
 struct ZELK_TireParams {
     ZELK_TireAxis longitudinal, lateral;
     float loadSensitivity = 0;                          // 0..0.35
-    float sigmaLongitudinal = 0.02f, sigmaLateral = 0.02f;      // m of rolling until the slip stands
+    float sigmaLongitudinal = 0.02f, sigmaLateral = 0.02f;      // relaxation length, m
     float treadDampingRatio = 0;                        // 0..1.4
     float rollingResistance = 0;                        // of the load
     float rollingResistanceSpeed = 0;                   // s2/m2
@@ -74,7 +75,7 @@ template <class Real> CurvePoint<Real> CurveWithSlope(Real slip, const Shape<Rea
     return {Sin(angle), shape.K * shape.C * (1.0f - 2.0f * half * half) * (x2 - shape.E * x * x) / (x2 * (a * a + 1.0f))};
 }
 
-// The length of the pair of slips goes through the curves, its direction shares out the force.
+// Combined slip by normalised slip vector: its length goes through the curves, its direction shares out the force.
 template <class Real> struct CombinedSlip {
     Real size{}, inverse{}, toX{}, toY{};
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// A tyre's slip follows the motion of its hub with a lag of some length of rolling. Exact over a step of any length.
+// First-order tyre transients: slip follows the motion of the hub with a lag of one relaxation length, sigma.
+// Integrated exactly over a step of any length.
 
 #include "engine/math/Lanes.h"
 

@@ -30,7 +30,7 @@ float ZELK_WheelAlignment::ToeSteer(float steerRadians, float toeDeg, float side
 void ZELK_WheelAlignment::Axes(Vector3& wheelForward, Vector3& wheelRight, Vector3 up, Vector3 forward, float steerRadians,
                                float signedCamberDeg, float casterDeg) {
     const float steer = OrZero(steerRadians);
-    const Vector3 right = Unit(glm::cross(up, forward));
+    const Vector3 right = NormalizedOrZero(glm::cross(up, forward));
     const Vector3 steeringAxis = RotateAbout(up, right, -glm::radians(Clamp(OrZero(casterDeg), -kMaxCaster, kMaxCaster)));
     const Vector3 cambered = RotateAbout(right, forward, glm::radians(Clamp(OrZero(signedCamberDeg), -kMaxCamber, kMaxCamber)));
     wheelForward = RotateAbout(forward, steeringAxis, steer);
@@ -46,7 +46,7 @@ float ZELK_WheelAlignment::ApplyContact(const ZELK_WheelAlignmentInput& input, Z
     const Vector3 normal = contact.grounded ? contact.frictionNormal : axis;
     const Vector3 along = glm::cross(wheelRight, normal);
     if (glm::dot(along, along) > 0.01f) {
-        contact.longitudinal = Unit(along);
+        contact.longitudinal = NormalizedOrZero(along);
         contact.lateral = glm::cross(normal, contact.longitudinal);
     }
     return RoadCamber(wheelRight, normal);

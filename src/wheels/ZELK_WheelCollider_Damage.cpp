@@ -26,7 +26,7 @@ void ZELK_WheelCollider::Deflate() {
     BeginDeflation(1);
     ZELK_CarController* car = CarController();
     if (RigidBody* body = car ? car->Rigid() : nullptr)
-        body->AddForceAt(Host().Right() * (Random::Between(-25, 25)), Host().Position(), Push::Acceleration);
+        body->AddForceAt(Host().Right() * (Random::Between(-25, 25)), Host().Position(), ForceKind::Acceleration);
 }
 
 void ZELK_WheelCollider::Deflate(float seconds) {

@@ -23,7 +23,7 @@ ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_C
 
     // From the contact to the middle of the sphere: right on edges and corners, too, where the surface has no normal.
     const Vector3 toCentre = sample.origin + sample.direction * hit.distance - hit.point;
-    const Vector3 normal = glm::length(toCentre) > 0.00001f ? Unit(toCentre) : Unit(hit.normal);
+    const Vector3 normal = glm::length(toCentre) > 0.00001f ? NormalizedOrZero(toCentre) : NormalizedOrZero(hit.normal);
     if (!Finite(normal)) return result;
 
     result.normal = normal;
@@ -43,7 +43,7 @@ Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_
         const float weight = i == centre ? 1 : std::max(0.0f, settings.offAxisWeight);
         sum += kept[i].normal * (weight * std::max(0.0f, 1 - (kept[deepest].compression - kept[i].compression) / margin));
     }
-    const Vector3 blended = Unit(sum);
+    const Vector3 blended = NormalizedOrZero(sum);
     return blended == Vector3() ? kept[deepest].normal : blended;
 }
 
@@ -54,23 +54,23 @@ Vector3 Smooth(const ZELK_ContactSettings& settings, const ZELK_ContactMemory& m
     if (angle < 0.0001f) return raw;
     const float dt = std::max(deltaTime, 0.0f);
     const float share = 1 - std::exp(-dt / std::max(settings.normalSmoothTime, 0.0001f));
-    return Unit(memory.filteredNormal + change * std::min(share, dt * std::max(0.0f, settings.normalMaxRate) / angle));
+    return NormalizedOrZero(memory.filteredNormal + change * std::min(share, dt * std::max(0.0f, settings.normalMaxRate) / angle));
 }
 
 // Turns the normal toward the axis until it is no further from it than the angle.
 Vector3 ClampIntoCone(Vector3 normal, Vector3 axis, float maxAngle) {
     const float cosine = glm::dot(normal, axis);
     if (cosine >= std::cos(maxAngle)) return normal;
-    const Vector3 hinge = Unit(glm::cross(normal, axis));
+    const Vector3 hinge = NormalizedOrZero(glm::cross(normal, axis));
     if (hinge == Vector3()) return normal;
-    return Unit(ZELK_WheelContact::RotateAbout(normal, hinge, std::acos(Clamp(cosine, -1, 1)) - maxAngle));
+    return NormalizedOrZero(ZELK_WheelContact::RotateAbout(normal, hinge, std::acos(Clamp(cosine, -1, 1)) - maxAngle));
 }
 
 void FindTireAxes(const ZELK_ContactFrame& frame, ZELK_ContactResult& contact) {
     const Vector3 plane = contact.frictionNormal;
     const Vector3 forward = frame.forward - plane * glm::dot(plane, frame.forward);
     if (glm::length(forward) >= 0.1f) {
-        contact.longitudinal = Unit(forward);
+        contact.longitudinal = NormalizedOrZero(forward);
         contact.lateral = glm::cross(plane, contact.longitudinal);
         contact.tireCapable = true;
         return;
@@ -78,7 +78,7 @@ void FindTireAxes(const ZELK_ContactFrame& frame, ZELK_ContactResult& contact) {
     // The wheel points into the road; what is left is its axle.
     const Vector3 side = frame.side - plane * glm::dot(plane, frame.side);
     contact.tireCapable = glm::length(side) >= 0.1f;
-    contact.lateral = Unit(contact.tireCapable ? side : frame.side);
+    contact.lateral = NormalizedOrZero(contact.tireCapable ? side : frame.side);
     contact.longitudinal = glm::cross(contact.lateral, plane);
 }
 
@@ -128,9 +128,9 @@ Vector3 ZELK_WheelContact::RotateAbout(Vector3 v, Vector3 axis, float radians) {
 }
 
 ZELK_ContactFrame ZELK_WheelContact::Frame(Vector3 anchor, Vector3 axis, Vector3 forward, float steerRadians) {
-    const Vector3 up = Unit(axis);
+    const Vector3 up = NormalizedOrZero(axis);
     const Vector3 steered = RotateAbout(forward, up, steerRadians);
-    const Vector3 ahead = Unit(steered - up * glm::dot(up, steered));
+    const Vector3 ahead = NormalizedOrZero(steered - up * glm::dot(up, steered));
     return {.anchor = anchor, .axis = up, .forward = ahead, .side = glm::cross(up, ahead)};
 }
 

@@ -69,7 +69,7 @@ struct WheelGroup {
     TireDirection longitudinal, lateral;
     ZELK_Tire::Shape<Floats> curveX, curveY;
     Floats perPeakX{}, perPeakY{};                      // 1 / slip at the peak
-    Floats limitX{}, limitY{};                          // N, the ellipse of the grip
+    Floats limitX{}, limitY{};                          // N, the friction ellipse
     Floats perLimitX{}, perLimitY{};                    // 1/N, 0 without grip
     Floats decayX{}, decayY{}, gainX{}, gainY{};        // of the slips over a substep
     Floats linearX{}, linearY{};                        // slip up to which the curves are straight
@@ -171,7 +171,7 @@ void WheelGroup::Substep(const Motion& body, float h, Push& push) {
     const Floats treadX = dampingX * damped * Sqrt(reducedMass + lock * (cornerMass - reducedMass));
     const Floats treadY = dampingY * (slipY - oldY);
 
-    // Neither axis alone nor both together exceed the ellipse of the grip.
+    // Neither axis alone nor both together exceed the friction ellipse.
     const auto withinGrip = [&](const ZELK_Tire::Force<Floats>& force, Floats slip, Floats& x, Floats& y) {
         const Floats a = force.x + treadX * (slip - oldX) * perLimitX, b = force.y + treadY * perLimitY;
         const Floats squared = a * a + b * b;

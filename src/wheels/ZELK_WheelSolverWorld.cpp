@@ -224,8 +224,8 @@ void ZELK_WheelSolverWorld::FillInputs(const ZELK_WheelSolverSlot& car) {
 
 void ZELK_WheelSolverWorld::ApplyImpulses() {
     for (std::size_t i = 0; i < vehicles.size(); ++i) {
-        vehicles[i]->Body().AddForce(slots[i].linearImpulse, Push::Impulse);
-        vehicles[i]->Body().AddTorque(slots[i].angularImpulse, Push::Impulse);
+        vehicles[i]->Body().AddForce(slots[i].linearImpulse, ForceKind::Impulse);
+        vehicles[i]->Body().AddTorque(slots[i].angularImpulse, ForceKind::Impulse);
     }
 }
 

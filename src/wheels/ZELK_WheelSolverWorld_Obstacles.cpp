@@ -68,7 +68,7 @@ float InverseMass(const RigidBody* body, Vector3 point, Vector3 normal) {
 
 // Meets nothing but this collider.
 bool Probe(const Collider& collider, Vector3 from, Vector3 direction, float length, Hit& hit) {
-    return collider.RayCast({from, Unit(direction)}, length, hit);
+    return collider.RayCast({from, NormalizedOrZero(direction)}, length, hit);
 }
 
 // Road and walls may be one mesh; other shapes are what they are.
@@ -100,7 +100,7 @@ struct RimContact {
 
     // The same at a given height above the hub, where the obstacle ends.
     void LiftTo(const HeadingWheel& wheel, float height) {
-        const Vector3 radial = Radial(wheel), level = Unit(radial - wheel.frame.axis * glm::dot(radial, wheel.frame.axis));
+        const Vector3 radial = Radial(wheel), level = NormalizedOrZero(radial - wheel.frame.axis * glm::dot(radial, wheel.frame.axis));
         rim = wheel.hub + Shoulder(wheel) + wheel.frame.axis * height -
               level * std::sqrt(std::max(0.0f, wheel.radius * wheel.radius - height * height));
     }
@@ -112,7 +112,7 @@ private:
         const float side = glm::dot(normal, wheel.frame.side);
         return std::abs(side) > 0.001f ? wheel.frame.side * -std::copysign(wheel.halfWidth, side) : Vector3();
     }
-    Vector3 Radial(const HeadingWheel& wheel) const { return Unit(normal - wheel.frame.side * glm::dot(normal, wheel.frame.side)); }
+    Vector3 Radial(const HeadingWheel& wheel) const { return NormalizedOrZero(normal - wheel.frame.side * glm::dot(normal, wheel.frame.side)); }
 };
 
 // The sweep may have met the rim of a mesh's triangle: looks for the upright face below the top of the step.
@@ -171,7 +171,7 @@ bool FindRimContact(const HeadingWheel& wheel, const Hit& hit, RimContact& conta
 bool ConfirmRoadSeam(const Collider& mesh, Vector3 edge, Vector3 normal, Vector3 axis, Hit& upper) {
     const Vector3 level = normal - axis * glm::dot(normal, axis);
     if (glm::dot(level, level) < 0.01f) return false;
-    const Vector3 out = Unit(level), above = edge + axis * 0.04f;
+    const Vector3 out = NormalizedOrZero(level), above = edge + axis * 0.04f;
 
     Hit lower, riser;
     if (!Probe(mesh, above - out * 0.04f, -axis, 0.08f, upper) || !Probe(mesh, above + out * 0.04f, -axis, 0.08f, lower)) return false;
@@ -308,10 +308,10 @@ void SolveObstacles(std::span<ObstacleContact> contacts, RigidBody& body, Motion
             if (!(std::abs(total - contact.impulse) >= 0.00001f)) continue;
 
             contact.impulse = total;
-            body.AddForceAt(change, contact.point, Push::Impulse);
+            body.AddForceAt(change, contact.point, ForceKind::Impulse);
             motion.velocity += LinearChange(body, change);
             motion.angularVelocity += AngularChange(body, glm::cross(contact.point - motion.center, change));
-            if (contact.obstacle && !contact.obstacle->kinematic) contact.obstacle->AddForceAt(-change, contact.point, Push::Impulse);
+            if (contact.obstacle && !contact.obstacle->kinematic) contact.obstacle->AddForceAt(-change, contact.point, ForceKind::Impulse);
         }
     }
 }

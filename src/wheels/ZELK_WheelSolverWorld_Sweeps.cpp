@@ -46,7 +46,7 @@ bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int 
                                            Hit& hit) {
     const float cosWall = wheels.settingsCache[wheel].cosWall, radius = sample.radius;
     const Vector3 up = -sample.direction, center = sample.origin + sample.direction * hit.distance;
-    const Vector3 normal = Unit(center - hit.point);
+    const Vector3 normal = NormalizedOrZero(center - hit.point);
     if (glm::dot(normal, up) < cosWall) return false;
 
     // How fast does it move up or down that slope?
@@ -63,7 +63,7 @@ bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int 
         return false;
 
     // The face above the edge is the one that the wheel comes from or climbs onto.
-    const Vector3 above = hit.point + ground * kProbe - Unit(slope) * 0.005f;
+    const Vector3 above = hit.point + ground * kProbe - NormalizedOrZero(slope) * 0.005f;
     if (!hit.collider->RayCast({above, -ground}, 2 * kProbe, face)) return false;
     const float cosine = glm::dot(normal, face.normal);
     if (cosine <= 0 || cosine > kFlat || glm::dot(face.normal, up) < cosWall) return false;
@@ -90,7 +90,7 @@ bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int 
         return false;
     }
 
-    hit.normal = Unit(face.normal + outward * tilt);
+    hit.normal = NormalizedOrZero(face.normal + outward * tilt);
     hit.point = center - hit.normal * radius;
     return true;
 }

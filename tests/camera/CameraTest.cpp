@@ -104,11 +104,11 @@ TEST_F(ChaseView, FramesEveryVehicle) {
 TEST_F(ChaseView, HoldsTheCarStillInThePicture) {
     Time::frameLength = 1.0f / 60;                      // frames and physics steps drift past each other
     rig.TPSShake = false;
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     Vector3 place = CarInPicture(), movement;
     float roughest = 0;                                 // m per frame, from one frame to the next
     for (int frame = 0; frame < 60 * 45; ++frame) {
-        if (frame > 60 * 30) driver.wishes->steerInput = std::sin(static_cast<float>(frame) / 60) * 0.1f;
+        if (frame > 60 * 30) driver.inputs->steerInput = std::sin(static_cast<float>(frame) / 60) * 0.1f;
         world.Run(1);
         const Vector3 next = CarInPicture() - place;
         if (frame > 0) roughest = std::max(roughest, glm::length(next - movement));
@@ -166,7 +166,7 @@ TEST_F(ChaseView, ReturnsFromLookingAroundOnceTheCarDrives) {
     rig.ApplyActivityOpeningOrbit(&car, {90, 20});
     world.RunSeconds(5);
     EXPECT_GT(Eye().Forward().x, 0.8f);
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.RunSeconds(8);
     EXPECT_GT(Eye().Forward().z, 0.9f);
 }
@@ -219,7 +219,7 @@ TEST_F(ChaseView, StandsStillWithTimeUnlessAskedToMove) {
 TEST_F(OtherViews, SitOnTheVehicle) {
     rig.hoodMotion = {.enabled = true};
     rig.ChangeCamera(CameraMode::FPS);
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.RunSeconds(2);
     const SceneObject& seat = rig.cameraTarget.HoodCamera()->Host();
     const float back = seat.PointToLocal(rig.Host().Position()).z;
@@ -234,7 +234,7 @@ TEST_F(OtherViews, SitOnTheVehicle) {
 }
 
 TEST_F(OtherViews, WaitForTheCarBesideTheRoad) {
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.RunSeconds(5);
     rig.ChangeCamera(CameraMode::FIXED);
     world.Run(2);

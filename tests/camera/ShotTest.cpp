@@ -112,14 +112,14 @@ TEST_F(CrashShot, BeginsWithHardImpactsOfThePlayerOnly) {
 
 TEST_F(CrashShot, EndsWhenTheDriverActsAnew) {
     crash.cancelOnInput = true;
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.Run(5);
     ASSERT_TRUE(Begin());
     world.Run(20);
     EXPECT_TRUE(crash.InSequence());                    // still the foot of before
-    driver.wishes->throttleInput = 0;
+    driver.inputs->throttleInput = 0;
     world.Run(20);
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.Run(20);
     EXPECT_EQ(crash.LastExitReason(), "input");
 }

@@ -23,7 +23,7 @@ float Slide(const TestDriver& driver) {
     return glm::degrees(std::atan2(std::abs(velocity.x), std::abs(velocity.z)));
 }
 
-void HoldSpeed(TestDriver& driver, float kmh) { driver.wishes->throttleInput = Clamp01((kmh - driver.Speed()) * 0.3f); }
+void HoldSpeed(TestDriver& driver, float kmh) { driver.inputs->throttleInput = Clamp01((kmh - driver.Speed()) * 0.3f); }
 
 }
 
@@ -46,7 +46,7 @@ TEST(Sedan, ReachesAHundredInNineSecondsAndItsTopSpeed) {
     TestWorld world;
     TestDriver driver(content::Sedan(), kStart);
     world.RunSeconds(1);
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     EXPECT_NEAR(world.RunUntil([&] { return driver.Speed() >= 100; }), 9.1f, 0.5f);
     world.RunSeconds(60);
     EXPECT_NEAR(driver.Speed(), 213, 5);
@@ -56,13 +56,13 @@ TEST(Sedan, ReachesAHundredInNineSecondsAndItsTopSpeed) {
 TEST(Sedan, StopsFromAHundredWithinFortyTwoMetresAndNoWheelLocks) {
     TestWorld world;
     TestDriver driver(content::Sedan(), kStart);
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.RunUntil([&] { return driver.Speed() >= 101; });
-    driver.wishes->throttleInput = 0;
+    driver.inputs->throttleInput = 0;
     world.RunUntil([&] { return driver.Speed() <= 100; });
 
     const float start = driver.Position().z;
-    driver.wishes->brakeInput = 1;
+    driver.inputs->brakeInput = 1;
     int locked = 0, longest = 0;
     world.RunUntil([&] {
         const bool any = std::ranges::any_of(driver.car.AllWheelColliders(), [](const auto& wheel) { return std::abs(wheel->Rpm()) < 5; });
@@ -84,7 +84,7 @@ TEST(Sedan, CornersSteadilyWithTheWheelFullyTurned) {
         TestWorld::AddBox({0, -0.49f, 0}, {5900, 1, 5900}, {}, ground);
         TestDriver driver(content::Sedan());
         world.RunUntil([&, speed = speed] { return HoldSpeed(driver, speed), driver.Speed() > speed - 3; });
-        driver.wishes->steerInput = 1;
+        driver.inputs->steerInput = 1;
         world.RunUntil([&, speed = speed] { return HoldSpeed(driver, speed), false; }, 4);
         float least = 9, most = 0;
         world.RunUntil([&, speed = speed] {
@@ -101,13 +101,13 @@ TEST(Sedan, CornersSteadilyWithTheWheelFullyTurned) {
 TEST(Sedan, ChangesLanesAtSpeedAndGoesOnStraight) {
     TestWorld world;
     TestDriver driver(content::Sedan(), kStart);
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.RunUntil([&] { return driver.Speed() >= 90; });
-    driver.wishes->throttleInput = 0.3f;
+    driver.inputs->throttleInput = 0.3f;
 
     float slide = 0;
     for (const auto& [steer, seconds] : {std::pair{-0.6f, 0.6f}, {0.0f, 0.2f}, {0.6f, 0.6f}, {0.0f, 2.0f}}) {
-        driver.wishes->steerInput = steer;
+        driver.inputs->steerInput = steer;
         world.RunUntil([&] { return slide = std::max(slide, Slide(driver)), false; }, seconds);
     }
     EXPECT_LT(driver.Position().x, kStart.x - 2.5f);
@@ -138,12 +138,12 @@ TEST(Sedan, DriftsAndCatchesItselfUnderDrift) {
     TestDriver driver(content::Sedan());
     ZELK_SceneManager::Instance().SetBehavior(content::kDrift);
     world.RunUntil([&] { return HoldSpeed(driver, 60), driver.Speed() > 58; });
-    driver.wishes->throttleInput = driver.wishes->steerInput = driver.wishes->handbrakeInput = 1;
+    driver.inputs->throttleInput = driver.inputs->steerInput = driver.inputs->handbrakeInput = 1;
     world.RunSeconds(0.4f);
-    driver.wishes->handbrakeInput = 0;
+    driver.inputs->handbrakeInput = 0;
     EXPECT_LT(world.RunUntil([&] { return Slide(driver) > 25; }, 2), 1.5f);
 
-    driver.wishes->steerInput = -1;
-    driver.wishes->throttleInput = 0.2f;
+    driver.inputs->steerInput = -1;
+    driver.inputs->throttleInput = 0.2f;
     EXPECT_LT(world.RunUntil([&] { return Slide(driver) < 5; }, 4), 2);
 }

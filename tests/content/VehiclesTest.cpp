@@ -70,7 +70,7 @@ TEST(Vehicles, AreAsFastAsTheyShouldBe) {
         TestWorld world;
         TestDriver driver(spec, {20, spec.originHeight, -2900});
         world.RunSeconds(1);
-        driver.wishes->throttleInput = 1;
+        driver.inputs->throttleInput = 1;
         EXPECT_NEAR(world.RunUntil([&, speed = speed] { return driver.Speed() >= speed; }), seconds, 0.05f * seconds) << spec.name;
         world.RunSeconds(70);
         EXPECT_NEAR(driver.Speed(), top, 0.03f * top) << spec.name;
@@ -82,11 +82,11 @@ TEST(Vehicles, SwerveWithoutFallingOver) {
     for (const content::VehicleSpec& spec : {content::Coupe(), content::OffRoader(), content::Minibus(), content::RecoveryTruck()}) {
         TestWorld world;
         TestDriver driver(spec, {20, spec.originHeight, 0});
-        driver.wishes->throttleInput = 1;
+        driver.inputs->throttleInput = 1;
         world.RunUntil([&] { return driver.Speed() >= 80; });
         float roll = 0;
         for (const float steer : {-1.0f, 1.0f, -1.0f, 0.0f}) {
-            driver.wishes->steerInput = steer;
+            driver.inputs->steerInput = steer;
             world.RunUntil([&] { return roll = std::max(roll, std::abs(Wrap180(ToEuler(driver.car.Host().Rotation()).z))), false; }, 0.9f);
         }
         EXPECT_LT(roll, 8) << spec.name;

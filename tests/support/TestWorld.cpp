@@ -30,10 +30,10 @@ void KeepLine(const std::string& text, const std::string&, Log::Kind kind) {
 class Hands : public Component {
 public:
     static constexpr int kExecutionOrder = -1;          // before the input modules
-    Shared<ZELK_Inputs> wishes;
-    Ref<ZELK_Input> inputs;
+    Shared<ZELK_Inputs> inputs;
+    Ref<ZELK_Input> module;
 
-    void OnFrame() override { inputs->OverrideInputs(wishes); }
+    void OnFrame() override { module->OverrideInputs(inputs); }
 };
 
 // Without leaving its template behind
@@ -100,8 +100,8 @@ TestDriver::TestDriver(const ZELK_CarController& vehicleTemplate, Vector3 positi
 
 void TestDriver::TakeTheWheel() {
     auto& hands = car.Host().Add<Hands>();
-    hands.wishes = wishes;
-    hands.inputs = car.Inputs();
+    hands.inputs = inputs;
+    hands.module = car.Inputs();
 }
 
 Vector3 TestDriver::Position() const { return car.Host().Position(); }

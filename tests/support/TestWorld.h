@@ -46,7 +46,7 @@ private:
 // A car in the scene that does what the wishes say, through the same aids as for the player.
 struct TestDriver {
     ZELK_CarController& car;
-    engine::Shared<ZELK_Inputs> wishes;
+    engine::Shared<ZELK_Inputs> inputs;
 
     explicit TestDriver(const content::VehicleSpec& spec, engine::Vector3 position = {0, 0.5f, 0}, float heading = 0);     // m, degrees
     explicit TestDriver(const ZELK_CarController& vehicleTemplate, engine::Vector3 position = {0, 0.5f, 0}, float heading = 0);

@@ -32,16 +32,16 @@ namespace {
 constexpr float kRadius = 80, kStraight = 250;          // m
 constexpr float kHalf = kStraight + std::numbers::pi_v<float> * kRadius;
 
-struct Place {
+struct RoadPose {
     Vector3 position;
     float heading;                                      // degrees
 };
 
-Place OnRoad(float along) {
+RoadPose OnRoad(float along) {
     along = std::fmod(along, 2 * kHalf);
     const float rest = along < kHalf ? along : along - kHalf, angle = std::max(0.0f, rest - kStraight) / kRadius;
     const Vector3 position(-kRadius * std::cos(angle), 0, std::min(rest, kStraight) - kStraight / 2 + kRadius * std::sin(angle));
-    return along < kHalf ? Place{position, glm::degrees(angle)} : Place{-position, glm::degrees(angle) + 180};
+    return along < kHalf ? RoadPose{position, glm::degrees(angle)} : RoadPose{-position, glm::degrees(angle) + 180};
 }
 
 float BesideRoad(Vector3 position) {
@@ -70,7 +70,7 @@ protected:
     }
     ~Drivers() { ZELK_Events::OnZELKCollisionEnter.Remove(&CountTouch); }
 
-    static ZELK_AI& Start(Behaviour behaviour, Place place) {
+    static ZELK_AI& Start(Behaviour behaviour, RoadPose place) {
         content::VehicleSpec spec = content::Sedan();
         spec.ai = true;
         const ZELK_CarController& model = content::BuildVehicle(spec);

@@ -57,7 +57,7 @@ TEST(AeroDynamics, SetsCentreOfMassAndInertia) {
     TestWorld world;
     Car car;
     world.Run(1);
-    EXPECT_TRUE(Same(car.body.CenterOfMass(), Vector3(0, 0.3f, 0.1f)));
+    EXPECT_TRUE(NearlyEqual(car.body.CenterOfMass(), Vector3(0, 0.3f, 0.1f)));
 
     const Vector3 automatic = car.body.Inertia();
     using Mode = ZELK_AeroDynamics::InertiaTensorMode;

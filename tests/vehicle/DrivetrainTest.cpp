@@ -38,14 +38,14 @@ struct Bench : TestWorld, SmallCar {
 TEST(Drivetrain, TakesTheCarToAHundredAndBackToRest) {
     TestWorld world;
     SmallCar driver;
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.RunSeconds(12);
     EXPECT_GT(driver.car.speed, 100);
     EXPECT_GE(driver.car.currentGear, 3);
     EXPECT_NEAR(driver.car.wheelRPM2Speed, driver.car.speed, 10);
     EXPECT_LT(driver.car.engineRPM, driver.car.maxEngineRPM);
 
-    *driver.wishes = {.brakeInput = 1};
+    *driver.inputs = {.brakeInput = 1};
     world.RunSeconds(6);
     EXPECT_NEAR(driver.car.speed, 0, 0.5f);
     EXPECT_EQ(driver.car.currentGear, 0);
@@ -57,7 +57,7 @@ TEST(Drivetrain, CarriesTorqueToTheWheelsInOneStep) {
     Bench bench;
     bench.Clutch().OverrideInput(0);
     bench.Engine().SetTorqueMultiplier(0);
-    bench.wishes->throttleInput = 1;
+    bench.inputs->throttleInput = 1;
     bench.Run(1);                                       // the frame in which the wish reaches the car
     ASSERT_EQ(bench.Rear().producedMotorTorqueNM_Left, 0);
 
@@ -76,7 +76,7 @@ TEST(Drivetrain, SharesTorqueBetweenDifferentials) {
     front.connectedAxle = plan.AxleManager()->Axles()[0];
     plan.Gearbox()->outputEvent.Wire(front, &ZELK_Differential::ReceiveOutput);
     SmallCar driver(plan);
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.Run(60);
     const auto& differentials = driver.car.Differentials();
     ASSERT_EQ(differentials.size(), 2u);
@@ -107,7 +107,7 @@ TEST(Drivetrain, NamesMissingLinksAtTheStart) {
         ZELK_CarController& plan = SmallCar::Plan();
         cut(plan);
         SmallCar driver(plan);
-        driver.wishes->throttleInput = 1;
+        driver.inputs->throttleInput = 1;
         world.Run(50);
         EXPECT_EQ(TestWorld::Logged("torque link"), named ? 1 : 0);
         if (named) {
@@ -144,7 +144,7 @@ TEST(Engine, MakesItsCurveFromThreeSpeeds) {
 TEST(Engine, LimiterHoldsTheRedLineInNeutral) {
     Bench bench;
     bench.Gearbox().forceToNGear = true;
-    bench.wishes->throttleInput = 1;
+    bench.inputs->throttleInput = 1;
     bench.RunSeconds(3);
     int cuts = 0;
     for (int i = 0; i < 200; ++i) {
@@ -534,17 +534,17 @@ TEST(Nitrous, FiresForThreeSecondsAndComesBack) {
     int told = 0;
     ZELK_Events::OnZELKNosEmpty.Add(bench.car, [&told](ZELK_CarController&) { ++told; });
 
-    *bench.wishes = {.throttleInput = 0.4f, .nosInput = 1};
+    *bench.inputs = {.throttleInput = 0.4f, .nosInput = 1};
     bench.RunSeconds(0.5f);
     EXPECT_FALSE(nos.nosInUse);                         // not without half the throttle
-    bench.wishes->throttleInput = 1;
+    bench.inputs->throttleInput = 1;
     bench.RunSeconds(1);
     EXPECT_TRUE(nos.nosInUse);
     bench.RunSeconds(2.2f);
     EXPECT_FALSE(nos.nosInUse);
     EXPECT_EQ(told, 1);
 
-    *bench.wishes = {};
+    *bench.inputs = {};
     bench.RunSeconds(3);
     EXPECT_NEAR(nos.amount, 0.37f, 0.05f);
     nos.durationTime = 0;

@@ -23,9 +23,9 @@ struct Saloon {
         driver.car.Stability()->*aid = on;
     }
     void Reach(float kmh) {
-        driver.wishes->throttleInput = 1;
+        driver.inputs->throttleInput = 1;
         world.RunUntil([&] { return driver.Speed() >= kmh; });
-        driver.wishes->throttleInput = 0;
+        driver.inputs->throttleInput = 0;
     }
 
     TestWorld world;
@@ -36,7 +36,7 @@ float StoppingDistance(bool abs) {              // m
     Saloon saloon(&ZELK_Stability::ABS, abs);
     saloon.Reach(80);
     const engine::Vector3 start = saloon.driver.Position();
-    saloon.driver.wishes->brakeInput = 1;
+    saloon.driver.inputs->brakeInput = 1;
     saloon.world.RunUntil([&] { return saloon.driver.Speed() < 0.5f; });
     return glm::distance(start, saloon.driver.Position());
 }
@@ -48,7 +48,7 @@ struct Start {
 Start FullThrottle(bool tcs) {
     Saloon saloon(&ZELK_Stability::TCS, tcs);
     Start start;
-    saloon.driver.wishes->throttleInput = 1;
+    saloon.driver.inputs->throttleInput = 1;
     start.seconds = saloon.world.RunUntil([&] {
         for (const auto& wheel : saloon.driver.car.AllWheelColliders()) start.slip = std::max(start.slip, wheel->SlipRatio());
         return saloon.driver.Speed() >= 50;
@@ -63,7 +63,7 @@ float WidestSlide(bool esp) {
     saloon.driver.car.Inputs()->overrideExternalInputs = true;          // no steering aid helps
     float widest = 0;
     for (const float steer : {0.4f, -0.4f, 0.0f, 0.0f, 0.0f}) {
-        saloon.driver.wishes->steerInput = steer;
+        saloon.driver.inputs->steerInput = steer;
         saloon.world.RunUntil([&] {
             widest = std::max(widest, engine::AngleBetween(saloon.driver.car.Rigid()->Velocity(), saloon.driver.car.Host().Forward()));
             return false;
@@ -77,16 +77,16 @@ float SlideAfterFiveSeconds(int preset) {       // degrees
     TestWorld world;
     ZELK_SceneManager::Instance().SetBehavior(preset);
     TestDriver driver(content::Coupe());
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.RunUntil([&] { return driver.Speed() >= 60; });
 
-    *driver.wishes = {.steerInput = 1, .handbrakeInput = 1};
+    *driver.inputs = {.steerInput = 1, .handbrakeInput = 1};
     world.RunSeconds(0.4f);
     float slide = 0;
     world.RunUntil([&] {
         const engine::Vector3 way = driver.car.Host().DirectionToLocal(driver.car.Rigid()->Velocity());
         slide = glm::degrees(std::atan2(-way.x, way.z));
-        *driver.wishes = {.throttleInput = 0.8f, .steerInput = engine::Clamp(0.3f - slide / 40, -1, 1)};
+        *driver.inputs = {.throttleInput = 0.8f, .steerInput = engine::Clamp(0.3f - slide / 40, -1, 1)};
         return false;
     }, 5);
     return slide;

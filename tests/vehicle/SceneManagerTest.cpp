@@ -56,7 +56,7 @@ TEST(SceneManager, GivesThePlayerTheLastVehicle) {
 TEST(SceneManager, TransportsAVehicleWithItsTrailer) {
     TestWorld world;
     SmallCar driver;
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     driver.car.OtherAddonsManager()->Host().AddChild("Hitch").Add<ZELK_TrailerAttacher>();
     auto& towed = World::Create("Trailer").Add<RigidBody>();
     towed.SetPosition({0, 1, -5});

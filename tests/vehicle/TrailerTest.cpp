@@ -37,14 +37,14 @@ struct Rig : TestDriver {
         return greatest;
     }
     void Reach(TestWorld& world, float speed) {         // km/h
-        wishes->throttleInput = 1;
+        inputs->throttleInput = 1;
         world.RunUntil([&] { return Speed() >= speed; });
-        wishes->throttleInput = 0.3f;
+        inputs->throttleInput = 0.3f;
     }
     // Reverse gear comes with the brake pedal, held down at rest.
     bool BackUpUntil(TestWorld& world, const std::function<bool()>& reached, float atMost = 20) {
-        world.RunUntil([&] { return wishes->brakeInput = Speed() < -5 ? 0.3f : 1, reached(); }, atMost);
-        wishes->brakeInput = 0;
+        world.RunUntil([&] { return inputs->brakeInput = Speed() < -5 ? 0.3f : 1, reached(); }, atMost);
+        inputs->brakeInput = 0;
         return reached();
     }
 
@@ -76,9 +76,9 @@ TEST(Trailer, IsHitchedWhereTheCouplingsMeet) {
     EXPECT_LT(glm::distance(rig.trailer.Host().PointToWorld(joint.anchor), rig.car.Host().PointToWorld(joint.connectedAnchor)), 0.002f);
 
     // Let go, it stays behind. It is not taken again within a second, though the couplings still touch.
-    rig.wishes->handbrakeInput = 1;
+    rig.inputs->handbrakeInput = 1;
     world.RunSeconds(2);
-    rig.wishes->handbrakeInput = 0;
+    rig.inputs->handbrakeInput = 0;
     ZELK_InputManager::TrailDetach();
     rig.trailer.AttachTrailer(&rig.car);
     world.Run(2);
@@ -87,7 +87,7 @@ TEST(Trailer, IsHitchedWhereTheCouplingsMeet) {
 
     rig.Reach(world, 10);
     EXPECT_FALSE(hitched());
-    rig.wishes->throttleInput = 0;
+    rig.inputs->throttleInput = 0;
     EXPECT_TRUE(rig.BackUpUntil(world, hitched));
 
     // Its hitch gone, the trailer is free.
@@ -120,14 +120,14 @@ TEST(Trailer, RunsStraightAtSpeedAndUnderFullBraking) {
 
     // A quick change of lanes makes it swing out once.
     for (const float steer : {0.2f, -0.2f, 0.0f}) {
-        rig.wishes->steerInput = steer;
+        rig.inputs->steerInput = steer;
         EXPECT_LT(rig.GreatestAngle(world, 0.6f), 10);
     }
     world.RunSeconds(2);
     EXPECT_LT(rig.GreatestAngle(world, 1), 1.5f);
 
-    rig.wishes->throttleInput = 0;
-    rig.wishes->brakeInput = 1;
+    rig.inputs->throttleInput = 0;
+    rig.inputs->brakeInput = 1;
     const float start = rig.Position().z;
     float greatest = 0;
     world.RunUntil([&] { return greatest = std::max(greatest, std::abs(rig.Angle())), rig.Speed() < 1; });
@@ -140,12 +140,12 @@ TEST(Trailer, FoldsWhenItIsPushedBackAndStraightensWhenPulled) {
     TestWorld world;
     Rig rig;
     world.RunSeconds(1);
-    rig.wishes->steerInput = 0.3f;                      // its tail goes to the left
+    rig.inputs->steerInput = 0.3f;                      // its tail goes to the left
     EXPECT_TRUE(rig.BackUpUntil(world, [&] { return rig.Angle() > 45; }));
     rig.BackUpUntil(world, [] { return false; }, 4);
     EXPECT_NEAR(rig.Angle(), rig.trailer.maxAngle, 12);
 
-    rig.wishes->steerInput = 0;
+    rig.inputs->steerInput = 0;
     rig.Reach(world, 20);
     world.RunSeconds(1);
     EXPECT_LT(std::abs(rig.Angle()), 2);

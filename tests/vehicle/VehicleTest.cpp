@@ -57,7 +57,7 @@ TEST(Vehicle, ModulesWithoutTheirPlaceSwitchThemselvesOff) {
 TEST(Vehicle, ModulesComeAndGoWhileItDrives) {
     TestWorld world;
     SmallCar driver;
-    driver.wishes->throttleInput = 1;
+    driver.inputs->throttleInput = 1;
     world.RunSeconds(4);
     ASSERT_GT(driver.car.speed, 30);
 
@@ -91,13 +91,13 @@ TEST(Vehicle, NeedsNoneOfItsModules) {
                                "Axles/ZELK_Axle_Rear", "Axles", "Addons", "Addons/Fuel Tank"}) {
         TestWorld world;
         SmallCar driver;
-        *driver.wishes = {.throttleInput = 1, .steerInput = 0.2f, .nosInput = 1};
+        *driver.inputs = {.throttleInput = 1, .steerInput = 0.2f, .nosInput = 1};
         world.Run(60);
         SceneObject* const object = driver.car.Host().FindChild(module);
         ASSERT_TRUE(object) << module;
         World::DestroyNow(object);
         world.Run(60);
-        *driver.wishes = {.brakeInput = 1, .handbrakeInput = 1};
+        *driver.inputs = {.brakeInput = 1, .handbrakeInput = 1};
         world.Run(60);
         EXPECT_EQ(TestWorld::exceptions, 0) << module << ": " << TestWorld::log.back();
     }
@@ -142,7 +142,7 @@ TEST(Vehicle, CopiesShareNothing) {
     TestWorld world;
     ZELK_CarController& plan = SmallCar::Plan();
     SmallCar first(plan), second(plan, {5, 0.2f, 0});
-    first.wishes->throttleInput = 1;
+    first.inputs->throttleInput = 1;
     first.Gearbox().gearRatios[0] = 3;
     first.Engine().NMCurve.keys.clear();
     first.Engine().autoCreateNMCurve = false;
@@ -151,7 +151,7 @@ TEST(Vehicle, CopiesShareNothing) {
     EXPECT_EQ(second.Gearbox().gearRatios[0], 4.35f);
     EXPECT_EQ(second.Engine().NMCurve.keys.size(), 5u);
 
-    second.wishes->throttleInput = 1;
+    second.inputs->throttleInput = 1;
     world.RunSeconds(2);
     EXPECT_GT(second.car.speed, 15);
     EXPECT_NEAR(first.car.speed, 0, 1);
@@ -163,7 +163,7 @@ TEST(Vehicle, StepsWithoutAllocating) {
     TestWorld world;
     SmallCar driver;
     driver.Gearbox().transmissionType = ZELK_Gearbox::TransmissionType::Manual;
-    driver.wishes->throttleInput = 0.3f;
+    driver.inputs->throttleInput = 0.3f;
     world.Run(100);
     const std::int64_t before = Allocations::ThisThread();
     world.Run(100);
@@ -174,7 +174,7 @@ TEST(Vehicle, GathersWhatItsModulesApplied) {
     TestWorld world;
     SmallCar driver;
     driver.Gearbox().transmissionType = ZELK_Gearbox::TransmissionType::Automatic_DNRP;
-    *driver.wishes = {.brakeInput = 1, .steerInput = -1, .handbrakeInput = 0.6f};
+    *driver.inputs = {.brakeInput = 1, .steerInput = -1, .handbrakeInput = 0.6f};
     world.RunSeconds(1);
     EXPECT_FLOAT_EQ(driver.car.brakeInput_V, (1 + 0.65f) / 2);
     EXPECT_FLOAT_EQ(driver.car.steerInput_V, -1);
@@ -182,7 +182,7 @@ TEST(Vehicle, GathersWhatItsModulesApplied) {
     EXPECT_NEAR(driver.car.handbrakeInput_V, 0.58f, 0.01f);        // less the dead zone
 
     driver.Rear().handbrakeMultiplier = 0.5f;
-    driver.wishes->handbrakeInput = 0;
+    driver.inputs->handbrakeInput = 0;
     driver.Gearbox().automaticGearSelector = ZELK_Gearbox::SemiAutomaticDNRPGear::P;
     world.Run(2);
     EXPECT_FLOAT_EQ(driver.car.handbrakeInput_V, 0.5f);

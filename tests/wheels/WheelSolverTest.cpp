@@ -53,7 +53,7 @@ struct Car : TestDriver {
     float Tilt() const { return AngleBetween(car.Host().Up(), kUp); }           // degrees
 
     void Launch(float speed) {                          // m/s, out of gear
-        wishes->clutchInput = 1;
+        inputs->clutchInput = 1;
         body.SetVelocity({0, 0, speed});
         for (const auto& wheel : wheels) wheel->ResetWheelState();
     }
@@ -100,7 +100,7 @@ TEST(WheelSolver, ParkedCarNeitherCreepsNorTrembles) {
         const Quaternion tilt = TurnAbout(kRight, -slope);
         TestWorld::AddBox({0, 5, 0}, {50, 1, 50}, tilt);
         Car car({1, 6 + std::sin(glm::radians(slope)), 0});
-        car.wishes->handbrakeInput = 1;
+        car.inputs->handbrakeInput = 1;
         world.RunSeconds(5);
 
         const Vector3 start = car.Position();
@@ -119,7 +119,7 @@ TEST(WheelSolver, ClimbsALowKerbAndStopsAtAHighOne) {
         TestWorld world;
         TestWorld::AddBox({0, kerb / 2, 20}, {100, kerb, 20});      // from 10 m on
         Car car({1, 0.5f, 1});
-        car.wishes->throttleInput = 0.4f;
+        car.inputs->throttleInput = 0.4f;
         float tilt = 0;
         for (int i = 0; i < 300; ++i) {
             world.Run(1);
@@ -183,18 +183,18 @@ TEST(WheelSolver, KeepsTheRoadAtHighSpeedOverARoughMesh) {
 TEST(WheelSolver, BrakesAndCornersWithTheGripOfItsTyres) {
     TestWorld world;
     Car car({1, 0.5f, 1});
-    car.wishes->throttleInput = 1;
+    car.inputs->throttleInput = 1;
     world.RunUntil([&] { return car.Speed() >= 100; });
-    car.wishes->throttleInput = 0;
-    car.wishes->brakeInput = 1;
+    car.inputs->throttleInput = 0;
+    car.inputs->brakeInput = 1;
     const float start = car.Position().z;
     world.RunUntil([&] { return car.Speed() < 0.5f; });
     EXPECT_NEAR(car.Position().z - start, 41, 3);
 
-    car.wishes->brakeInput = 0;
-    car.wishes->throttleInput = 0.6f;
+    car.inputs->brakeInput = 0;
+    car.inputs->throttleInput = 0.6f;
     world.RunUntil([&] { return car.Speed() >= 60; });
-    car.wishes->steerInput = 1;
+    car.inputs->steerInput = 1;
     world.RunSeconds(2);
     EXPECT_GT(car.body.AngularVelocity().y, 0);         // to the right
     EXPECT_NEAR(car.LateralG(), 0.9f, 0.15f);
@@ -233,9 +233,9 @@ TEST(WheelSolver, NoSettingsMakeThePoseInfinite) {
         SCOPED_TRACE(&change - absurd);
         TestWorld world;
         Car car({1, 0.45f, 1}, change);
-        car.wishes->throttleInput = 1;
+        car.inputs->throttleInput = 1;
         world.RunSeconds(3);
-        car.wishes->brakeInput = car.wishes->steerInput = 1;
+        car.inputs->brakeInput = car.inputs->steerInput = 1;
         world.RunSeconds(1);
         EXPECT_TRUE(Finite(car.body.Position()) && Finite(car.body.Rotation()) && Finite(car.body.Velocity()));
         EXPECT_LT(glm::length(car.Position()), 100);

@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "content/panels/TouchPictures.h"
+#include "content/panels/TouchIcons.h"
 #include "engine/core/SceneObject.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Canvas.h"
@@ -25,8 +25,8 @@ namespace {
 constexpr Vector2 kReference{1920, 1080};               // units that the screen counts
 constexpr Color kPlate{0.04f, 0.05f, 0.07f, 0.5f}, kSign{1, 1, 1, 0.9f}, kAccent{1, 0.58f, 0, 1};
 
-using Picture = content::TouchPictures::Picture;
-const content::TouchPictures& Pictures() { return content::TouchPictures::Drawn(); }
+using Picture = content::TouchIcons::Picture;
+const content::TouchIcons& Pictures() { return content::TouchIcons::Drawn(); }
 
 Element& AddPicture(SceneObject& parent, std::string name, Vector2 anchor, Vector2 position, Vector2 size, Picture texture, Color color) {
     SceneObject& object = parent.AddChild(std::move(name));

@@ -5,7 +5,7 @@
 #include "content/Grounds.h"
 #include "content/panels/TouchControls.h"
 #include "content/scenes/Land.h"
-#include "content/scenes/Looks.h"
+#include "content/scenes/SceneMaterials.h"
 #include "content/scenes/ProvingGround.h"
 #include "content/scenes/RoadLine.h"
 #include "content/scenes/Scenery.h"
@@ -60,7 +60,7 @@ void AddRoad(SceneObject& scene, const content::RoadLine& road, const content::L
     // Kerbs are red and white in bends.
     constexpr float kCalm = 1 / 160.0f, kSharp = 1 / 110.0f;                    // 1/m
     const Vector2 surface[]{{-kRoadEdge, 0}, {-2.5f, 0}, {0, 0}, {2.5f, 0}, {kRoadEdge, 0}};
-    AddStrip(scene, road, surface, content::Ground::Asphalt, content::Looks::Road(),
+    AddStrip(scene, road, surface, content::Ground::Asphalt, content::SceneMaterials::Road(),
              [&](Vector3, float along) { return Color(1, 1, 1, 1 - Fraction(kCalm, kSharp, std::abs(road.At(along).bend))); });
 
     // Verges fall into the ground beside them, in its colours.
@@ -68,7 +68,7 @@ void AddRoad(SceneObject& scene, const content::RoadLine& road, const content::L
     Vector2 left[std::size(right)];
     for (std::size_t i = 0; i < std::size(right); ++i) left[std::size(right) - 1 - i] = {-right[i].x, right[i].y};
     for (const std::span<const Vector2> side : {std::span<const Vector2>(left), std::span<const Vector2>(right)})
-        AddStrip(scene, road, side, content::Ground::Grass, content::Looks::Land(),
+        AddStrip(scene, road, side, content::Ground::Grass, content::SceneMaterials::Land(),
                  [&](Vector3 place, float) { return land.ColorAt(place); });
 }
 
@@ -100,7 +100,7 @@ void content::BuildFreeDrive(SceneObject& scene) {
     AddDriversPath(scene, road, kRoadEdge + 6);
 
     const auto add = [&](Vehicle vehicle, float along) -> ZELK_CarController& {
-        const RoadLine::Place place = road.At(along);
+        const RoadLine::RoadSample place = road.At(along);
         return SceneKit::AddVehicle(scene, vehicle, place.position + place.right * 2.1f, place.forward);
     };
     add(kSedan, 60);                                    // the player's

@@ -7,7 +7,7 @@
 
 #include "content/Grounds.h"
 #include "content/scenes/ColoredMesh.h"
-#include "content/scenes/Looks.h"
+#include "content/scenes/SceneMaterials.h"
 #include "content/scenes/RoadLine.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Noise.h"
@@ -72,7 +72,7 @@ void Show(engine::SceneObject& host, const Grid& grid, const HeightAt& height, c
 
     auto& visual = host.AddChild("Ground").Add<engine::MeshVisual>();
     visual.mesh = mesh.Finish();
-    visual.materials = {content::Looks::Land()};
+    visual.materials = {content::SceneMaterials::Land()};
     visual.castsShadow = false;
 }
 

@@ -7,7 +7,7 @@
 
 #include "content/Grounds.h"
 #include "content/scenes/ColoredMesh.h"
-#include "content/scenes/Looks.h"
+#include "content/scenes/SceneMaterials.h"
 #include "content/scenes/SceneKit.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
@@ -78,7 +78,7 @@ SceneObject& AddCourse(SceneObject& scene, std::string name, Vector3 place, cons
     course.SetPosition(place);
     auto& visual = course.Add<MeshVisual>();
     visual.mesh = mesh;
-    visual.materials = {content::Looks::Things()};
+    visual.materials = {content::SceneMaterials::VertexColored()};
     return course;
 }
 
@@ -88,7 +88,7 @@ void AddLooseCrates(SceneObject& scene, Vector3 place) {
     for (const Vector3& offset : kPlaces) {
         SceneObject& crate = MakeCube(scene.AddChild("Crate " + std::to_string(++number)));
         crate.SetPosition(place + offset + kUp * 0.5f);
-        crate.Get<MeshVisual>()->materials = {content::Looks::Things()};
+        crate.Get<MeshVisual>()->materials = {content::SceneMaterials::VertexColored()};
         crate.Get<MeshVisual>()->overrides.Set("_BaseColor", kWood);
         crate.Get<BoxCollider>()->material = content::MaterialOf(content::Ground::Asphalt);
         crate.Add<RigidBody>().mass = 40;

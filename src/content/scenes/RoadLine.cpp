@@ -24,7 +24,7 @@ Sample CubicSpline(const Vector3 (&p)[4], float t) {
             s * p[0] + (3 * t - 2) * p[1] + (3 * s - 2) * p[2] + t * p[3]};
 }
 
-content::RoadLine::Place PlaceOf(const Sample& at) {
+content::RoadLine::RoadSample SampleOf(const Sample& at) {
     const float level = std::hypot(at.speed.x, at.speed.z);
     return {.position = at.position,
             .forward = glm::normalize(at.speed),
@@ -32,7 +32,7 @@ content::RoadLine::Place PlaceOf(const Sample& at) {
             .bend = (at.speed.z * at.change.x - at.speed.x * at.change.z) / (level * level * level)};
 }
 
-content::RoadLine::Place Between(const content::RoadLine::Place& a, const content::RoadLine::Place& b, float t) {
+content::RoadLine::RoadSample Between(const content::RoadLine::RoadSample& a, const content::RoadLine::RoadSample& b, float t) {
     return {engine::Mix(a.position, b.position, t), glm::normalize(engine::Mix(a.forward, b.forward, t)),
             glm::normalize(engine::Mix(a.right, b.right, t)), engine::Mix(a.bend, b.bend, t)};
 }
@@ -41,13 +41,13 @@ content::RoadLine::Place Between(const content::RoadLine::Place& a, const conten
 
 content::RoadLine::RoadLine(std::span<const Vector3> polygon) {
     // The spline runs at its own pace. Measured finely once, it is cut into equal steps.
-    std::vector<Place> fine;
+    std::vector<RoadSample> fine;
     std::vector<float> measured;
     const std::size_t count = polygon.size();
     for (std::size_t i = 0; i <= count * kSamplesPerPoint; ++i) {
         const std::size_t first = i / kSamplesPerPoint;
         const Vector3 around[]{polygon[first % count], polygon[(first + 1) % count], polygon[(first + 2) % count], polygon[(first + 3) % count]};
-        fine.push_back(PlaceOf(CubicSpline(around, static_cast<float>(i % kSamplesPerPoint) / kSamplesPerPoint)));
+        fine.push_back(SampleOf(CubicSpline(around, static_cast<float>(i % kSamplesPerPoint) / kSamplesPerPoint)));
         if (i > 0) length += glm::distance(fine[i - 1].position, fine[i].position);
         measured.push_back(length);
     }
@@ -60,14 +60,14 @@ content::RoadLine::RoadLine(std::span<const Vector3> polygon) {
     }
 }
 
-content::RoadLine::Place content::RoadLine::At(float along) const {
+content::RoadLine::RoadSample content::RoadLine::At(float along) const {
     const float laps = along / length, steps = (laps - std::floor(laps)) * static_cast<float>(places.size() - 1);
     const auto first = std::min(static_cast<std::size_t>(steps), places.size() - 2);
     return Between(places[first], places[first + 1], steps - static_cast<float>(first));
 }
 
 float content::RoadLine::NearestTo(Vector3 point) const {
-    const auto away = [point](const Place& place) {
+    const auto away = [point](const RoadSample& place) {
         const Vector3 way = place.position - point;
         return way.x * way.x + way.z * way.z;
     };
@@ -82,7 +82,7 @@ std::shared_ptr<engine::Mesh> content::RoadLine::Sweep(std::span<const Vector2> 
     const auto rows = static_cast<std::uint32_t>(std::max(1.0f, std::round((to - from) / step)));
     for (std::uint32_t row = 0; row <= rows; ++row) {
         const float along = from + (to - from) * static_cast<float>(row) / static_cast<float>(rows);
-        const Place place = At(along);
+        const RoadSample place = At(along);
         for (std::uint32_t column = 0; column < width; ++column) {
             const Vector2 point = profile[column];
             positions.push_back(place.position + place.right * point.x + engine::kUp * point.y);

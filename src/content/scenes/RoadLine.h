@@ -15,7 +15,7 @@ namespace content {
 // The middle of a closed road: a cubic spline, so bends, crests and dips begin and end without a jerk.
 class RoadLine {
 public:
-    struct Place {
+    struct RoadSample {
         engine::Vector3 position, forward, right;   // right is level: the road does not lean
         float bend = 0;                             // 1/m, positive to the right
     };
@@ -24,7 +24,7 @@ public:
     explicit RoadLine(std::span<const engine::Vector3> polygon);
 
     float Length() const { return length; }         // m
-    Place At(float along) const;                    // m from its start, any lap
+    RoadSample At(float along) const;                    // m from its start, any lap
     float NearestTo(engine::Vector3 point) const;   // m from its start, to a metre; seen from above
 
     // Draws a profile along the road. Its points run from left to right, x metres beside the middle and y above it,
@@ -32,7 +32,7 @@ public:
     std::shared_ptr<engine::Mesh> Sweep(std::span<const engine::Vector2> profile, float from, float to) const;
 
 private:
-    std::vector<Place> places;                      // one every step, the first once more at the end
+    std::vector<RoadSample> places;                      // one every step, the first once more at the end
     float length = 0, step = 0;                     // m
 };
 

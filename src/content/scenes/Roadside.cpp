@@ -4,10 +4,10 @@
 
 #include "content/Grounds.h"
 #include "content/scenes/Land.h"
-#include "content/scenes/Looks.h"
+#include "content/scenes/SceneMaterials.h"
 #include "content/scenes/RoadLine.h"
 #include "content/scenes/Scenery.h"
-#include "content/scenes/Things.h"
+#include "content/scenes/StaticBatch.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -26,7 +26,7 @@ constexpr Color kSteel{0.62f, 0.64f, 0.66f, 1}, kReflector{0.95f, 0.62f, 0.15f, 
 constexpr float kRailPlace = 6.4f, kPostPlace = 5.9f, kSignPlace = 7.4f;       // m from the middle
 constexpr float kRailedBend = 1 / 130.0f, kSharpBend = 1 / 85.0f;              // 1/m
 
-void AddRail(SceneObject& scene, content::Things& things, const content::RoadLine& road, float side, float from, float to) {
+void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road, float side, float from, float to) {
     // Both faces of a beam with two waves, from the lower edge of the one to that of the other
     constexpr Vector2 face[]{{0, 0.44f}, {0.06f, 0.5f}, {0.06f, 0.54f}, {0, 0.6f}, {0.06f, 0.66f}, {0.06f, 0.7f}, {0, 0.76f}};
     std::vector<Vector2> profile;
@@ -36,13 +36,13 @@ void AddRail(SceneObject& scene, content::Things& things, const content::RoadLin
     SceneObject& rail = scene.AddChild("Rail");
     auto& visual = rail.Add<engine::MeshVisual>();
     visual.mesh = road.Sweep(profile, from, to);
-    visual.materials = {content::Looks::Steel()};
+    visual.materials = {content::SceneMaterials::Steel()};
 
     constexpr float kPosts = 4, kLength = 8;            // m
     for (float along = from; along < to; along += kPosts) {
         const auto place = road.At(along);
-        things.StandAt(place.position + place.right * side * kRailPlace, engine::Facing(place.forward));
-        things.Box({0, 0.2f, 0}, {0.06f, 1.1f, 0.1f}, kSteel);
+        batch.StandAt(place.position + place.right * side * kRailPlace, engine::Facing(place.forward));
+        batch.Box({0, 0.2f, 0}, {0.06f, 1.1f, 0.1f}, kSteel);
     }
     for (float along = from; along < to; along += kLength) {
         const float end = std::min(along + kLength, to);
@@ -57,7 +57,7 @@ void AddRail(SceneObject& scene, content::Things& things, const content::RoadLin
 }
 
 // Rails stand outside of bends, from a little before to a little after.
-void AddRails(SceneObject& scene, content::Things& things, const content::RoadLine& road) {
+void AddRails(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road) {
     constexpr float kStep = 5, kMore = 15;              // m
     for (const float side : {-1.0f, 1.0f}) {
         float from = -1;
@@ -65,28 +65,28 @@ void AddRails(SceneObject& scene, content::Things& things, const content::RoadLi
             const bool needed = along < road.Length() && -side * road.At(along).bend > kRailedBend;
             if (needed && from < 0) from = along;
             if (needed || from < 0) continue;
-            if (along - from > 20) AddRail(scene, things, road, side, from - kMore, along + kMore);
+            if (along - from > 20) AddRail(scene, batch, road, side, from - kMore, along + kMore);
             from = -1;
         }
     }
 }
 
-void AddPosts(content::Things& things, const content::RoadLine& road) {
+void AddPosts(content::StaticBatch& batch, const content::RoadLine& road) {
     for (float along = 0; along < road.Length();) {
         const auto place = road.At(along);
         for (const float side : {-1.0f, 1.0f}) {
             if (-side * place.bend > kRailedBend) continue;             // the rail shows the way
-            things.StandAt(place.position + place.right * side * kPostPlace, engine::Facing(place.forward));
-            things.Box({0, 0.4f, 0}, {0.12f, 1.1f, 0.1f}, kWhite);
-            things.Box({0, 0.78f, 0}, {0.125f, 0.2f, 0.105f}, kBlack);
-            things.Box({0, 0.78f, 0}, {0.05f, 0.14f, 0.12f}, kReflector);
+            batch.StandAt(place.position + place.right * side * kPostPlace, engine::Facing(place.forward));
+            batch.Box({0, 0.4f, 0}, {0.12f, 1.1f, 0.1f}, kWhite);
+            batch.Box({0, 0.78f, 0}, {0.125f, 0.2f, 0.105f}, kBlack);
+            batch.Box({0, 0.78f, 0}, {0.05f, 0.14f, 0.12f}, kReflector);
         }
         along += std::abs(place.bend) > kRailedBend ? 25 : 50;
     }
 }
 
 // Red arrows on white boards outside of sharp bends, for both ways.
-void AddBendSigns(content::Things& things, const content::RoadLine& road) {
+void AddBendSigns(content::StaticBatch& batch, const content::RoadLine& road) {
     constexpr float kEvery = 14, kWidth = 0.9f, kLow = 1, kHigh = 1.9f;        // m
     for (float along = 0; along < road.Length(); along += kEvery) {
         const auto place = road.At(along);
@@ -94,13 +94,13 @@ void AddBendSigns(content::Things& things, const content::RoadLine& road) {
         const float outside = place.bend > 0 ? -1.0f : 1.0f;
         for (const float way : {-1.0f, 1.0f}) {
             // The board faces who comes along. He sees its left at negative x.
-            things.StandAt(place.position + place.right * outside * kSignPlace, engine::Facing(place.forward * way - place.right * outside * 0.5f));
+            batch.StandAt(place.position + place.right * outside * kSignPlace, engine::Facing(place.forward * way - place.right * outside * 0.5f));
             const float toward = -outside * way;
             const auto flat = [&](float z, Color color, std::array<Vector2, 4> corners) {
                 if (toward < 0) std::ranges::reverse(corners);          // mirrored, they run the other way round
                 std::array<Vector3, 4> points;
                 for (int i = 0; i < 4; ++i) points[i] = {toward * corners[i].x, corners[i].y, z};
-                things.Flat(points, color);
+                batch.Flat(points, color);
             };
             const float half = kWidth / 2, middle = (kLow + kHigh) / 2;
             flat(-0.03f, kWhite, {{{-half, kLow}, {-half, kHigh}, {half, kHigh}, {half, kLow}}});
@@ -108,7 +108,7 @@ void AddBendSigns(content::Things& things, const content::RoadLine& road) {
                 flat(-0.04f, kRed, {{{x, kHigh - 0.08f}, {x + 0.18f, kHigh - 0.08f}, {x + 0.36f, middle}, {x + 0.18f, middle}}});
                 flat(-0.04f, kRed, {{{x + 0.18f, middle}, {x + 0.36f, middle}, {x + 0.18f, kLow + 0.08f}, {x, kLow + 0.08f}}});
             }
-            things.Box({0, 0.9f, 0}, {0.07f, 2.2f, 0.05f}, kSteel);
+            batch.Box({0, 0.9f, 0}, {0.07f, 2.2f, 0.05f}, kSteel);
         }
     }
 }
@@ -116,9 +116,9 @@ void AddBendSigns(content::Things& things, const content::RoadLine& road) {
 }
 
 void content::AddRoadside(SceneObject& scene, const RoadLine& road) {
-    Things things;
-    AddRails(scene, things, road);
-    AddPosts(things, road);
-    AddBendSigns(things, road);
-    things.Finish(scene);
+    StaticBatch batch;
+    AddRails(scene, batch, road);
+    AddPosts(batch, road);
+    AddBendSigns(batch, road);
+    batch.Finish(scene);
 }

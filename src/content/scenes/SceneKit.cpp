@@ -1,7 +1,7 @@
 #include "content/scenes/SceneKit.h"
 
 #include "content/scenes/Cameras.h"
-#include "content/scenes/Looks.h"
+#include "content/scenes/SceneMaterials.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -29,7 +29,7 @@ void AddDaylight(SceneObject& scene) {
     sky.above = {0.2f, 0.42f, 0.86f, 1};
     sky.horizon = {0.72f, 0.84f, 0.95f, 1};
     sky.below = {0.33f, 0.33f, 0.31f, 1};
-    sky.haze = 0.032f;
+    sky.fog = 0.032f;
 }
 
 }
@@ -55,6 +55,6 @@ SceneObject& content::SceneKit::AddBlock(SceneObject& parent, Vector3 center, Ve
     block.SetLocalPosition(center);
     block.SetLocalScale(size);
     block.Get<BoxCollider>()->material = MaterialOf(ground);
-    block.Get<MeshVisual>()->materials = {Looks::Of(ground)};
+    block.Get<MeshVisual>()->materials = {SceneMaterials::Of(ground)};
     return block;
 }

@@ -5,7 +5,7 @@
 #include "content/Grounds.h"
 #include "content/scenes/Land.h"
 #include "content/scenes/Scenery.h"
-#include "content/scenes/Things.h"
+#include "content/scenes/StaticBatch.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Rotation.h"
@@ -28,49 +28,49 @@ struct Spot {
     float heading = 0, scale = 1;                       // degrees
     float tone = 0;                                     // 0..1
 
-    void Stand(content::Things& things, Vector3 offset = {}) const {
+    void Stand(content::StaticBatch& batch, Vector3 offset = {}) const {
         const engine::Quaternion turn = engine::TurnAbout(engine::kUp, heading);
-        things.StandAt(place + turn * offset * scale, turn, scale);
+        batch.StandAt(place + turn * offset * scale, turn, scale);
     }
 };
 
-void AddBroadleaf(content::Things& things, const Spot& spot, bool simple) {
+void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, bool simple) {
     constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.3f, -0.5f}};
     constexpr Vector2 crown[]{{0, 1.9f}, {1.3f, 1.4f}, {2, 0.2f}, {1.5f, -1}, {0, -1.5f}};
     constexpr Vector2 wholeCrown[]{{0, 7.3f}, {2.1f, 6.2f}, {3.1f, 3.9f}, {0, 2.1f}};
     const Color top = Mix(Color(0.38f, 0.50f, 0.20f, kLeaves), Color(0.52f, 0.52f, 0.22f, kLeaves), spot.tone), bottom(0.13f, 0.21f, 0.09f, kLeaves);
-    spot.Stand(things);
-    things.Round(trunk, simple ? 3 : 6, kBark, kBark);
-    if (simple) return things.Round(wholeCrown, 5, top, bottom);
+    spot.Stand(batch);
+    batch.Round(trunk, simple ? 3 : 6, kBark, kBark);
+    if (simple) return batch.Round(wholeCrown, 5, top, bottom);
     for (const Vector3& offset : {Vector3(0.1f, 5.5f, 0), Vector3(1.4f, 3.9f, 0.7f), Vector3(-1.3f, 4.1f, 0.5f), Vector3(-0.1f, 3.5f, -1.3f)}) {
-        spot.Stand(things, offset);
-        things.Round(crown, 7, top, bottom, 0.9f);
+        spot.Stand(batch, offset);
+        batch.Round(crown, 7, top, bottom, 0.9f);
     }
 }
 
-void AddFir(content::Things& things, const Spot& spot, bool simple) {
+void AddFir(content::StaticBatch& batch, const Spot& spot, bool simple) {
     constexpr Vector2 trunk[]{{0.15f, 2}, {0.22f, -0.5f}};
     constexpr Vector2 whole[]{{0, 9.4f}, {2.1f, 1.3f}, {0, 1.5f}};
     const Color top = Mix(Color(0.25f, 0.38f, 0.20f, kLeaves), Color(0.20f, 0.34f, 0.23f, kLeaves), spot.tone), bottom(0.09f, 0.17f, 0.11f, kLeaves);
-    spot.Stand(things);
-    things.Round(trunk, simple ? 3 : 5, kBark, kBark);
-    if (simple) return things.Round(whole, 5, top, bottom);
+    spot.Stand(batch);
+    batch.Round(trunk, simple ? 3 : 5, kBark, kBark);
+    if (simple) return batch.Round(whole, 5, top, bottom);
     for (int i = 0; i < 4; ++i) {
         const float low = 1.2f + 1.75f * static_cast<float>(i), width = 2.1f - 0.42f * static_cast<float>(i);
         const Vector2 skirt[]{{0, low + 3.1f}, {0.55f * width, low + 1.2f}, {width, low}, {0, low + 0.35f}};
-        things.Round(skirt, 7, top, bottom, 0.5f);
+        batch.Round(skirt, 7, top, bottom, 0.5f);
     }
 }
 
-void AddBush(content::Things& things, const Spot& spot, bool simple) {
+void AddBush(content::StaticBatch& batch, const Spot& spot, bool simple) {
     constexpr Vector2 leaves[]{{0, 1.5f}, {0.8f, 1.3f}, {1.2f, 0.7f}, {1, -0.2f}};
     const Color top = Mix(Color(0.36f, 0.46f, 0.20f, kLeaves), Color(0.48f, 0.48f, 0.24f, kLeaves), spot.tone);
-    spot.Stand(things);
-    things.Round(leaves, simple ? 4 : 7, top, Color(0.15f, 0.23f, 0.10f, kLeaves), 0.8f);
+    spot.Stand(batch);
+    batch.Round(leaves, simple ? 4 : 7, top, Color(0.15f, 0.23f, 0.10f, kLeaves), 0.8f);
 }
 
 // Nobody gets past it: what looks like a hedge is a high wall.
-void AddBorder(engine::SceneObject& woods, content::Things& things, const content::Land& land) {
+void AddBorder(engine::SceneObject& woods, content::StaticBatch& batch, const content::Land& land) {
     constexpr float kSegment = 5, kInside = 3, kHeight = 1.9f, kWidth = 1.5f, kWall = 40;       // m
     constexpr Color kTop{0.40f, 0.53f, 0.21f, kLeaves}, kSide{0.24f, 0.36f, 0.14f, kLeaves};
     const Vector2 half = land.Size() / 2.0f - kInside;
@@ -90,12 +90,12 @@ void AddBorder(engine::SceneObject& woods, content::Things& things, const conten
         const Vector3 wide = out * kWidth / 2.0f, high = engine::kUp * kHeight;
         for (float at = -reach; at < reach; at += kSegment) {
             const Vector3 from = foot(at), way = foot(std::min(at + kSegment, reach)) - from;
-            things.StandAt(from);
+            batch.StandAt(from);
             // Seen from inside only.
             const bool turned = glm::dot(glm::cross(way, high), out) > 0;
             const Vector3 begin = turned ? way : Vector3(), end = way - begin;
-            things.Flat(std::array{begin - wide, end - wide, end - wide + high, begin - wide + high}, kSide);
-            things.Flat(std::array{begin - wide + high, end - wide + high, end + wide + high, begin + wide + high}, kTop);
+            batch.Flat(std::array{begin - wide, end - wide, end - wide + high, begin - wide + high}, kSide);
+            batch.Flat(std::array{begin - wide + high, end - wide + high, end + wide + high, begin + wide + high}, kTop);
         }
     }
 }
@@ -106,7 +106,7 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
     constexpr float kSpacing = 9;                       // m
     const Vector2 half = land.Size() / 2.0f;
     engine::SceneObject& woods = scene.AddChild("Woods");
-    Things things, simple;                              // as seen from near and from afar
+    StaticBatch batch, simple;                              // as seen from near and from afar
     std::minstd_rand numbers(7);
     const auto random = [&numbers] { return static_cast<float>(numbers() - numbers.min()) / static_cast<float>(numbers.max() - numbers.min()); };
 
@@ -125,7 +125,7 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
             const Spot spot{{place.x, land.Height(place), place.y}, 360 * tone, 0.75f + 0.6f * size, tone};
             const auto add = bush ? AddBush : fir ? AddFir : AddBroadleaf;
             add(simple, spot, true);
-            add(things, spot, outside);
+            add(batch, spot, outside);
             if (bush || outside) continue;
 
             auto& trunk = woods.AddChild("Trunk").Add<engine::CapsuleCollider>();
@@ -134,9 +134,9 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
             trunk.height = 3;
             trunk.material = HullMaterial();
         }
-    things.Finish(woods, &simple);
+    batch.Finish(woods, &simple);
 
-    Things hedge;
+    StaticBatch hedge;
     AddBorder(woods, hedge, land);
     hedge.Finish(woods);
 }

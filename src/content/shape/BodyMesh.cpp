@@ -134,7 +134,7 @@ private:
             const int steps = std::max(1, int(std::ceil(glm::length(skin.outline.At(to) - skin.outline.At(from)) / 0.06f))), rows = steps > 1 ? 3 : 8;
             piece.Grid(steps, rows, [&](int c, int r) { return at(1 - float(c) / float(steps), float(r) / float(rows)); }, part);
         }
-        const bool crossesTheMiddle = inlay.from.face == inlay.to.face && inlay.from.face != Place::Side && inlay.from.at * inlay.to.at < 0;
+        const bool crossesTheMiddle = inlay.from.face == inlay.to.face && inlay.from.face != RingPoint::Side && inlay.from.at * inlay.to.at < 0;
         if (inlay.part == kPlate) AddNumber(piece, {std::abs(inlay.to.at - inlay.from.at), inlay.high - inlay.low}, at);
         if (crossesTheMiddle) mesh.Add(piece);
         else AddBothSides(piece);
@@ -198,7 +198,7 @@ private:
             float around;
             BodyPart behind;                        // from here to the next one towards the rear
         };
-        const auto side = [this](float z) { return cabinBase.Around({Place::Side, z}); };
+        const auto side = [this](float z) { return cabinBase.Around({RingPoint::Side, z}); };
         std::vector<Column> frame{{0, kGlass}, {0.4f, kGlass}, {0.7f, kGlass}, {0.972f, kPaint}, {1, kPaint}, {1.006f, kGlass},
                                   {side(cabin.lastPillar), kPaint},
                                   {2.05f, kGlass}, {2.3f, kGlass}, {2.6f, kGlass}, {3, kGlass}};
@@ -244,7 +244,7 @@ private:
     }
 
     void AddMirrors() {
-        const float z = spec.cabin.front - 0.42f, x = skin.outline.At(skin.outline.Around({Place::Side, z})).x + 0.06f;
+        const float z = spec.cabin.front - 0.42f, x = skin.outline.At(skin.outline.Around({RingPoint::Side, z})).x + 0.06f;
         const Vector3 center(x, spec.shoulder.At(z) + 0.07f - originHeight, z);
         MeshBuilder mirror;
         mirror.Pebble(kPaint, center, {0.2f, 0.13f, 0.12f}, 0.85f);

@@ -15,7 +15,7 @@ enum BodyPart { kPaint, kSecondPaint, kTrim, kChrome, kPlate, kInterior, kLining
 // A piece of another material that lies on the body's skin: a lamp, a grille, the gap of a door. Later ones cover earlier ones.
 struct Inlay {
     BodyPart part;
-    Place from, to;                             // in the order front, right side, rear
+    RingPoint from, to;                             // in the order front, right side, rear
     float low, high;                            // m above the road, where it begins
     float lowEnd = 0, highEnd = 0;              // where it ends; 0: the same heights
     bool round = false;                         // an ellipse in that frame

@@ -29,7 +29,7 @@ content::BodySurface::BodySurface(const BodySpec& spec, std::vector<Arch> arches
         columns.push_back(share);
         columns.push_back(3 - share);
     }
-    const auto addSide = [this](float z) { columns.push_back(outline.Around({Place::Side, z})); };
+    const auto addSide = [this](float z) { columns.push_back(outline.Around({RingPoint::Side, z})); };
     for (float z = spec.rear + 0.12f; z < spec.front - 0.1f; z += 0.24f)
         if (std::ranges::none_of(this->arches, [z](const Arch& arch) { return std::abs(z - arch.z) < arch.radius + 0.06f; })) addSide(z);
     for (const Arch& arch : this->arches) {

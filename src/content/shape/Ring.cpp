@@ -40,10 +40,10 @@ Vector2 content::Ring::Normal(float around) const {
     return glm::normalize(Vector2(SignedPower(x, frontBow - 1) * frontBow / halfWidth, SignedPower(z, sideBow - 1) * sideBow / HalfLength()));
 }
 
-float content::Ring::Around(Place place) const {
+float content::Ring::Around(RingPoint place) const {
     float x = Clamp(place.at / halfWidth, -1, 1), z = Clamp((place.at - Middle()) / HalfLength(), -1, 1);
-    if (place.face == Place::Side) x = Partner(z, sideBow, frontBow);
-    else z = std::copysign(Partner(x, frontBow, sideBow), place.face == Place::Front ? 1.0f : -1.0f);
+    if (place.face == RingPoint::Side) x = Partner(z, sideBow, frontBow);
+    else z = std::copysign(Partner(x, frontBow, sideBow), place.face == RingPoint::Front ? 1.0f : -1.0f);
 
     if (std::abs(x) >= kCorner) return (3 - Clamp(z / CornerAlong(), -1, 1)) / 2;
     return z > 0 ? x / kCorner : 3 - x / kCorner;

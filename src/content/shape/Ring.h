@@ -5,7 +5,7 @@
 namespace content {
 
 // A place on the way round a body: on the front and rear told by x, on the sides by z. Left is negative x.
-struct Place {
+struct RingPoint {
     enum Face { Front, Side, Rear } face;
     float at;                                   // m
 };
@@ -18,7 +18,7 @@ struct Ring {
 
     engine::Vector2 At(float around) const;     // x and z
     engine::Vector2 Normal(float around) const;
-    float Around(Place place) const;            // on the right side, or on the front and rear
+    float Around(RingPoint place) const;            // on the right side, or on the front and rear
     float Between(float from, float to, float share) const;         // even in metres
     bool Holds(engine::Vector2 place, float scale) const;
 

@@ -14,7 +14,7 @@ class AudioClip;
 class AudioListener;
 class AudioSource;
 
-// Follows something through the frames, for the pitch of what moves.
+// Follows something through the frames, for the Doppler shift.
 struct Motion {
     Vector3 position, velocity;                 // m, m/s
 

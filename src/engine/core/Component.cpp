@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "engine/core/Life.h"
+#include "engine/core/Lifecycle.h"
 #include "engine/core/Routines.h"
 
 namespace engine {
@@ -19,7 +19,7 @@ Component::Component(const Component& source) : Object(source), type(source.type
     host = static_cast<SceneObject*>(&copy->CopyOf(*source.host));
 }
 
-void Component::SetEnabled(bool newEnabled) { Life::SetEnabled(*this, newEnabled); }
+void Component::SetEnabled(bool newEnabled) { Lifecycle::SetEnabled(*this, newEnabled); }
 
 RoutineHandle Component::StartRoutine(Routine routine) { return Routines::Start(*this, std::move(routine)); }
 

@@ -8,28 +8,28 @@
 
 namespace engine {
 
-Identity::Place Identity::places[kPlaces];
+Identity::Slot Identity::slots[kSlots];
 
-// Place 0 belongs to references that were never set.
+// Slot 0 belongs to references that were never set.
 Identity Identity::Take() {
     static std::uint32_t used = 1;
-    std::uint32_t place = firstFree;
-    if (place) {
-        firstFree = std::exchange(places[place].link, 0);
+    std::uint32_t slot = firstFree;
+    if (slot) {
+        firstFree = std::exchange(slots[slot].link, 0);
     } else {
-        if (used == kPlaces) throw std::length_error("Too many objects at a time");
-        place = used++;
+        if (used == kSlots) throw std::length_error("Too many objects at a time");
+        slot = used++;
     }
     Identity taken;
-    taken.place = place;
-    taken.number = __atomic_add_fetch(&places[place].number, 1, __ATOMIC_RELAXED);
+    taken.slot = slot;
+    taken.number = __atomic_add_fetch(&slots[slot].number, 1, __ATOMIC_RELAXED);
     return taken;
 }
 
 void Identity::End() {
     if (!Alive()) return;
-    __atomic_add_fetch(&places[place].number, 1, __ATOMIC_RELAXED);
-    places[place].link = std::exchange(firstFree, place);
+    __atomic_add_fetch(&slots[slot].number, 1, __ATOMIC_RELAXED);
+    slots[slot].link = std::exchange(firstFree, slot);
 }
 
 Object::Object() : identity(Identity::Take()) {}

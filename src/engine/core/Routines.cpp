@@ -1,6 +1,6 @@
 #include "engine/core/Routines.h"
 
-#include "engine/core/Life.h"
+#include "engine/core/Lifecycle.h"
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
 
@@ -9,7 +9,7 @@ namespace engine {
 // Refused without a word where nothing could go on: cameras and panels ask in normal use.
 RoutineHandle Routines::Start(Component& owner, Routine routine) {
     RoutineHandle handle;
-    if (!Life::MayRunRoutines(owner)) return handle;
+    if (!Lifecycle::MayRunRoutines(owner)) return handle;
 
     handle.started = std::make_shared<Started>(Started{.routine = std::move(routine), .owner = &owner});
     all.push_back(handle.started);

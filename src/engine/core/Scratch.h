@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// A list for the length of one call, without allocations once warm: the lists of nested calls lie behind each other.
+// A list on a stack allocator, for the length of one call and without allocations once warm: the lists of nested calls lie behind each other.
 // Fill it before anything is called that might need one, too.
 template <class T> class Scratch {
 public:

@@ -19,7 +19,7 @@ TreeCopy::TreeCopy(const SceneObject& source) : outer(std::exchange(current, thi
 TreeCopy::~TreeCopy() { Finish(); }
 
 void TreeCopy::Finish() {
-    for (const Entry& entry : entries) Identity::places[entry.source->Id().place].link = 0;
+    for (const Entry& entry : entries) Identity::slots[entry.source->Id().slot].link = 0;
     entries.clear();
     current = outer;
 }
@@ -63,7 +63,7 @@ SceneObject& TreeCopy::CopyObjects(const SceneObject& source, SceneObject* paren
 
 void TreeCopy::Enter(const Object& source, Identity identity, std::ptrdiff_t offset) {
     entries.push_back({&source, offset, identity});
-    Identity::places[source.Id().place].link = static_cast<std::uint32_t>(entries.size());
+    Identity::slots[source.Id().slot].link = static_cast<std::uint32_t>(entries.size());
 }
 
 void TreeCopy::MakeComponents() {
@@ -79,7 +79,7 @@ void TreeCopy::MakeComponents() {
 
 const TreeCopy::Entry* TreeCopy::Find(Identity source) const {
     if (!source.Alive()) return nullptr;
-    const std::uint32_t entry = Identity::places[source.place].link;
+    const std::uint32_t entry = Identity::slots[source.slot].link;
     return entry ? &entries[entry - 1] : nullptr;
 }
 

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Four numbers side by side: the compiler turns them into SSE or NEON. All that is here exists for a single float, too, so that
+// SIMD: four numbers side by side, compiled to SSE or NEON. All that is here exists for a single float, too, so that
 // a formula can be written once, as a template over both.
 using Floats = float __attribute__((vector_size(16)));
 using Flags = std::int32_t __attribute__((vector_size(16)));

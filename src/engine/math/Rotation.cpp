@@ -23,24 +23,24 @@ Vector3 ToEuler(Quaternion q) {
 }
 
 Quaternion Facing(Vector3 forward, Vector3 up) {
-    const Vector3 z = Unit(forward);
+    const Vector3 z = NormalizedOrZero(forward);
     if (z == Vector3()) return {};
-    const Vector3 x = Unit(glm::cross(Unit(up), z));
+    const Vector3 x = NormalizedOrZero(glm::cross(NormalizedOrZero(up), z));
     if (x == Vector3()) return TurnFromTo(kForward, z);
     return glm::quat_cast(glm::mat3(x, glm::cross(z, x), z));
 }
 
 Quaternion TurnAbout(Vector3 axis, float degrees) {
     const float half = glm::radians(degrees) / 2;
-    const Vector3 v = Unit(axis) * std::sin(half);
+    const Vector3 v = NormalizedOrZero(axis) * std::sin(half);
     return v == Vector3() ? Quaternion() : Quaternion(std::cos(half), v);
 }
 
 Quaternion TurnFromTo(Vector3 from, Vector3 to) {
-    const Vector3 a = Unit(from), b = Unit(to);
+    const Vector3 a = NormalizedOrZero(from), b = NormalizedOrZero(to);
     if (a == Vector3() || b == Vector3()) return {};
-    const Vector3 middle = Unit(a + b);
-    if (middle == Vector3()) return Quaternion(0, AnySquareTo(a));      // opposite: half round
+    const Vector3 middle = NormalizedOrZero(a + b);
+    if (middle == Vector3()) return Quaternion(0, AnyPerpendicular(a));      // opposite: half round
     return Quaternion(glm::dot(a, middle), glm::cross(a, middle));      // twice the angle to the middle
 }
 
@@ -52,7 +52,7 @@ float AngleBetween(Quaternion a, Quaternion b) {
 void AxisAngle(Quaternion q, Vector3& axis, float& degrees) {
     const Vector3 v{q.x, q.y, q.z};
     degrees = glm::degrees(2 * std::atan2(glm::length(v), q.w));
-    axis = Unit(v);
+    axis = NormalizedOrZero(v);
     if (axis == Vector3()) axis = kRight;
 }
 

@@ -2,22 +2,22 @@
 
 namespace engine {
 
-Vector3 AnySquareTo(Vector3 v) {
+Vector3 AnyPerpendicular(Vector3 v) {
     // The axis on which v is shortest cannot be parallel to it.
     const Vector3 a = glm::abs(v);
     const Vector3 axis = a.x <= a.y && a.x <= a.z ? kRight : a.y <= a.z ? kUp : kForward;
-    const Vector3 square = Unit(glm::cross(Unit(v), axis));
+    const Vector3 square = NormalizedOrZero(glm::cross(NormalizedOrZero(v), axis));
     return square == Vector3() ? kUp : square;
 }
 
 Vector3 Slerp(Vector3 a, Vector3 b, float t) {
     t = Clamp01(t);
-    const Vector3 from = Unit(a), to = Unit(b);
+    const Vector3 from = NormalizedOrZero(a), to = NormalizedOrZero(b);
     if (from == Vector3() || to == Vector3()) return Mix(a, b, t);
 
     const float cosine = Clamp(glm::dot(from, to), -1, 1);
-    Vector3 side = Unit(to - from * cosine);
-    if (side == Vector3() && cosine < 0) side = AnySquareTo(from);
+    Vector3 side = NormalizedOrZero(to - from * cosine);
+    if (side == Vector3() && cosine < 0) side = AnyPerpendicular(from);
 
     const float turned = std::acos(cosine) * t;
     return (from * std::cos(turned) + side * std::sin(turned)) * Mix(glm::length(a), glm::length(b), t);

@@ -8,13 +8,13 @@ constexpr Vector3 kAgentRange{15, 5, 15};               // m, how far beside and
 
 struct Found {
     const NavigationMesh* mesh = nullptr;
-    NavigationMesh::Place place;
+    NavigationMesh::Location place;
 };
 
 Found NearestOf(const std::vector<const NavigationMesh*>& meshes, Vector3 position, Vector3 range) {
     Found nearest;
     for (const NavigationMesh* mesh : meshes) {
-        const NavigationMesh::Place place = mesh->Nearest(position, range);
+        const NavigationMesh::Location place = mesh->Nearest(position, range);
         if (place.polygon && (!nearest.mesh || glm::distance(place.point, position) < glm::distance(nearest.place.point, position)))
             nearest = {mesh, place};
     }
@@ -38,7 +38,7 @@ bool Navigation::FindPath(Vector3 position, Vector3 destination, std::vector<Vec
     if (!start.mesh) return false;
 
     // A destination on another mesh cannot be reached: then this one's nearest point will do.
-    NavigationMesh::Place end = start.mesh->Nearest(destination, kAgentRange);
+    NavigationMesh::Location end = start.mesh->Nearest(destination, kAgentRange);
     if (!end.polygon) end = start.mesh->NearestFromAfar(destination);
 
     start.mesh->FindPath(start.place, end, corners);

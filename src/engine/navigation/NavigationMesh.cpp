@@ -12,7 +12,7 @@ namespace engine {
 
 namespace {
 
-constexpr int kMostNodes = 4096;                        // that one search may visit
+constexpr int kMaxNodes = 4096;                        // that one search may visit
 constexpr int kLongestPath = 512;                       // polygons; only the next few hundred metres are ever driven
 
 const dtQueryFilter kAnyGround;
@@ -22,7 +22,7 @@ static_assert(sizeof(Vector3) == 3 * sizeof(float) && sizeof(dtPolyRef) == sizeo
 }
 
 NavigationMesh::NavigationMesh(dtNavMesh* mesh, const Bounds& bounds) : bounds(bounds), mesh(mesh), query(dtAllocNavMeshQuery()) {
-    query->init(mesh, kMostNodes);
+    query->init(mesh, kMaxNodes);
 }
 
 NavigationMesh::~NavigationMesh() {
@@ -43,18 +43,18 @@ void NavigationMesh::Remove() {
 
 bool NavigationMesh::Added() const { return std::count(Navigation::meshes.begin(), Navigation::meshes.end(), this); }
 
-NavigationMesh::Place NavigationMesh::Nearest(Vector3 position, Vector3 range) const {
-    Place place;
+NavigationMesh::Location NavigationMesh::Nearest(Vector3 position, Vector3 range) const {
+    Location place;
     query->findNearestPoly(&position.x, &range.x, &kAnyGround, &place.polygon, &place.point.x);
     return place;
 }
 
 // Detour's search takes the longer the wider the range is, so it starts at the edge.
-NavigationMesh::Place NavigationMesh::NearestFromAfar(Vector3 position) const {
+NavigationMesh::Location NavigationMesh::NearestFromAfar(Vector3 position) const {
     return Nearest(bounds.Nearest(position), bounds.Half() * 2.0f);
 }
 
-void NavigationMesh::FindPath(const Place& from, const Place& to, std::vector<Vector3>& corners) const {
+void NavigationMesh::FindPath(const Location& from, const Location& to, std::vector<Vector3>& corners) const {
     static std::array<dtPolyRef, kLongestPath> polygons;
     static std::array<Vector3, kLongestPath> points;
 

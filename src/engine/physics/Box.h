@@ -1,4 +1,4 @@
-// An upright box. All its axes are compared at once.
+// An axis-aligned bounding box whose axes are all compared at once.
 #pragma once
 
 #include <limits>

@@ -1,4 +1,4 @@
-// Decides who may touch whom, and tells components who did.
+// Collision filtering before the solver, and the collision and trigger notices after it.
 #pragma once
 
 #include <cstdint>

@@ -36,45 +36,45 @@ template <class Make> std::shared_ptr<const MeshSurface> Shared(const std::share
     return surface;
 }
 
-void TakeTriangles(const Mesh& mesh, Vector3 scale, std::vector<Vector3>& corners, std::vector<std::uint32_t>& indices) {
-    for (const Vector3& position : mesh.Positions()) corners.push_back(position * scale);
+void TakeTriangles(const Mesh& mesh, Vector3 scale, std::vector<Vector3>& vertices, std::vector<std::uint32_t>& indices) {
+    for (const Vector3& position : mesh.Positions()) vertices.push_back(position * scale);
     for (int submesh = 0; submesh < mesh.SubmeshCount(); ++submesh) {
         const std::span<const std::uint32_t> triangles = mesh.Triangles(submesh);
         for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
             std::array<std::uint32_t, 3> face{triangles[i], triangles[i + 1], triangles[i + 2]};
             if (scale.x * scale.y * scale.z < 0) std::swap(face[1], face[2]);           // a mirrored front stays a front
-            if (std::max({face[0], face[1], face[2]}) >= corners.size()) face = {};      // keeps the numbers of the others
-            if (!corners.empty()) indices.insert(indices.end(), face.begin(), face.end());
+            if (std::max({face[0], face[1], face[2]}) >= vertices.size()) face = {};      // keeps the numbers of the others
+            if (!vertices.empty()) indices.insert(indices.end(), face.begin(), face.end());
         }
     }
 }
 
 // A corner that is not finite would spoil the sorting of all. Its faces shrink to nothing, and the others keep their numbers.
-void DropEndless(std::vector<Vector3>& corners, std::vector<std::uint32_t>& indices) {
-    const auto endless = [&](std::uint32_t corner) { return !Finite(corners[corner]); };
+void DropEndless(std::vector<Vector3>& vertices, std::vector<std::uint32_t>& indices) {
+    const auto endless = [&](std::uint32_t corner) { return !Finite(vertices[corner]); };
     for (auto face = indices.begin(); face != indices.end(); face += 3)
         if (std::any_of(face, face + 3, endless)) std::fill_n(face, 3, 0);
-    for (Vector3& corner : corners)
+    for (Vector3& corner : vertices)
         if (!Finite(corner)) corner = {};
 }
 
 // Replaces the points by the faces of their hull, fronts outward.
-void TakeHull(std::vector<Vector3>& corners, std::vector<std::uint32_t>& indices) {
+void TakeHull(std::vector<Vector3>& vertices, std::vector<std::uint32_t>& indices) {
     btConvexHullComputer hull;
-    hull.compute(&corners.data()->x, sizeof(Vector3), static_cast<int>(corners.size()), 0, 0);
-    corners.clear();
+    hull.compute(&vertices.data()->x, sizeof(Vector3), static_cast<int>(vertices.size()), 0, 0);
+    vertices.clear();
     indices.clear();
     Vector3 middle;
     for (int i = 0; i < hull.vertices.size(); ++i) {
-        corners.emplace_back(hull.vertices[i].x(), hull.vertices[i].y(), hull.vertices[i].z());
-        middle += corners.back() / static_cast<float>(hull.vertices.size());
+        vertices.emplace_back(hull.vertices[i].x(), hull.vertices[i].y(), hull.vertices[i].z());
+        middle += vertices.back() / static_cast<float>(hull.vertices.size());
     }
     for (int i = 0; i < hull.faces.size(); ++i) {
         const btConvexHullComputer::Edge* const first = &hull.edges[hull.faces[i]];
         const int a = first->getSourceVertex();
         for (const auto* edge = first->getNextEdgeOfFace(); edge->getTargetVertex() != a; edge = edge->getNextEdgeOfFace()) {
             int b = edge->getSourceVertex(), c = edge->getTargetVertex();
-            if (glm::dot(glm::cross(corners[b] - corners[a], corners[c] - corners[a]), corners[a] - middle) < 0) std::swap(b, c);
+            if (glm::dot(glm::cross(vertices[b] - vertices[a], vertices[c] - vertices[a]), vertices[a] - middle) < 0) std::swap(b, c);
             for (const int corner : {a, b, c}) indices.push_back(static_cast<std::uint32_t>(corner));
         }
     }
@@ -91,25 +91,25 @@ struct MeshSurface::Solids {
 
 std::shared_ptr<const MeshSurface> MeshSurface::Of(const std::shared_ptr<Mesh>& mesh, Vector3 scale, bool convex) {
     return Shared(mesh, {mesh.get(), mesh->Version(), convex, scale.x, scale.y, scale.z}, [&] {
-        std::vector<Vector3> corners;
+        std::vector<Vector3> vertices;
         std::vector<std::uint32_t> indices;
-        TakeTriangles(*mesh, scale, corners, indices);
-        DropEndless(corners, indices);
-        if (convex && !corners.empty()) TakeHull(corners, indices);
-        return std::make_shared<MeshSurface>(std::move(corners), std::move(indices), convex);
+        TakeTriangles(*mesh, scale, vertices, indices);
+        DropEndless(vertices, indices);
+        if (convex && !vertices.empty()) TakeHull(vertices, indices);
+        return std::make_shared<MeshSurface>(std::move(vertices), std::move(indices), convex);
     });
 }
 
 std::shared_ptr<const MeshSurface> MeshSurface::Of(const std::shared_ptr<TerrainData>& terrain, Vector3 scale) {
     return Shared(terrain, {terrain.get(), 0, false, scale.x, scale.y, scale.z}, [&] {
-        std::vector<Vector3> corners;
+        std::vector<Vector3> vertices;
         std::vector<std::uint32_t> indices;
         const int across = terrain->heightsAcross, along = terrain->heightsAlong;
         if (across > 1 && along > 1 && terrain->heights.size() >= static_cast<std::size_t>(across) * along) {
             const Vector3 size = terrain->size;
             for (int z = 0; z < along; ++z)
                 for (int x = 0; x < across; ++x)
-                    corners.push_back(scale *
+                    vertices.push_back(scale *
                                       Vector3{size.x * x / (across - 1), terrain->heights[z * across + x], size.z * z / (along - 1)});
             for (int z = 0; z + 1 < along; ++z)
                 for (int x = 0; x + 1 < across; ++x) {
@@ -117,16 +117,16 @@ std::shared_ptr<const MeshSurface> MeshSurface::Of(const std::shared_ptr<Terrain
                     indices.insert(indices.end(), {a, c, d, a, d, b});
                 }
         }
-        DropEndless(corners, indices);
-        return std::make_shared<MeshSurface>(std::move(corners), std::move(indices), false);
+        DropEndless(vertices, indices);
+        return std::make_shared<MeshSurface>(std::move(vertices), std::move(indices), false);
     });
 }
 
-MeshSurface::MeshSurface(std::vector<Vector3> corners, std::vector<std::uint32_t> indices, bool convex)
-    : corners(std::move(corners)),
+MeshSurface::MeshSurface(std::vector<Vector3> vertices, std::vector<std::uint32_t> indices, bool convex)
+    : vertices(std::move(vertices)),
       indices(std::move(indices)),
       convex(convex),
-      tree(this->corners, this->indices),
+      tree(this->vertices, this->indices),
       solids(std::make_unique<Solids>()) {}
 
 MeshSurface::~MeshSurface() = default;
@@ -137,7 +137,7 @@ btCollisionShape* MeshSurface::ForSolver(bool asHull) const {
         if (!solids->hull) {
             // Shrunk by a skin that the solver adds again, so that bodies rest on the true surface.
             btConvexHullComputer computer;
-            const float margin = computer.compute(&corners.data()->x, sizeof(Vector3), static_cast<int>(corners.size()), 0.02f, 0.25f);
+            const float margin = computer.compute(&vertices.data()->x, sizeof(Vector3), static_cast<int>(vertices.size()), 0.02f, 0.25f);
             solids->hull = std::make_unique<btConvexHullShape>();
             for (int i = 0; i < computer.vertices.size(); ++i) solids->hull->addPoint(computer.vertices[i], false);
             solids->hull->recalcLocalAabb();
@@ -150,8 +150,8 @@ btCollisionShape* MeshSurface::ForSolver(bool asHull) const {
         mesh.m_numTriangles = static_cast<int>(indices.size() / 3);
         mesh.m_triangleIndexBase = reinterpret_cast<const unsigned char*>(indices.data());
         mesh.m_triangleIndexStride = 3 * sizeof(std::uint32_t);
-        mesh.m_numVertices = static_cast<int>(corners.size());
-        mesh.m_vertexBase = reinterpret_cast<const unsigned char*>(corners.data());
+        mesh.m_numVertices = static_cast<int>(vertices.size());
+        mesh.m_vertexBase = reinterpret_cast<const unsigned char*>(vertices.data());
         mesh.m_vertexStride = sizeof(Vector3);
         solids->triangles.addIndexedMesh(mesh);
         solids->surface = std::make_unique<btBvhTriangleMeshShape>(&solids->triangles, true);

@@ -19,7 +19,7 @@ public:
     static std::shared_ptr<const MeshSurface> Of(const std::shared_ptr<Mesh>& mesh, Vector3 scale, bool convex);
     static std::shared_ptr<const MeshSurface> Of(const std::shared_ptr<TerrainData>& terrain, Vector3 scale);
 
-    MeshSurface(std::vector<Vector3> corners, std::vector<std::uint32_t> indices, bool convex);
+    MeshSurface(std::vector<Vector3> vertices, std::vector<std::uint32_t> indices, bool convex);
     ~MeshSurface();
 
     const TriangleTree& Triangles() const { return tree; }
@@ -28,7 +28,7 @@ public:
 private:
     struct Solids;
 
-    std::vector<Vector3> corners;
+    std::vector<Vector3> vertices;
     std::vector<std::uint32_t> indices;                     // three per triangle
     bool convex;
     TriangleTree tree;

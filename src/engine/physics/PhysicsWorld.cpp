@@ -87,25 +87,25 @@ PhysicsWorld& PhysicsWorld::Get() {
 PhysicsWorld::PhysicsWorld() : simulation(std::make_unique<Simulation>()) {}
 PhysicsWorld::~PhysicsWorld() = default;
 
-PhysicsWorld::Place& PhysicsWorld::PlaceOf(SceneObject& host) {
-    Place*& place = byHost[&host];
+PhysicsWorld::HostEntry& PhysicsWorld::EntryOf(SceneObject& host) {
+    HostEntry*& place = byHost[&host];
     if (!place) {
-        place = places.emplace_back(std::make_unique<Place>()).get();
+        place = entries.emplace_back(std::make_unique<HostEntry>()).get();
         place->host = &host;
     }
     return *place;
 }
 
 void PhysicsWorld::DropIfEmpty(SceneObject& host) {
-    const Place* const place = byHost.at(&host);
+    const HostEntry* const place = byHost.at(&host);
     if (place->body || !place->colliders.empty()) return;
     byHost.erase(&host);
-    std::erase_if(places, [&](const auto& candidate) { return candidate.get() == place; });
+    std::erase_if(entries, [&](const auto& candidate) { return candidate.get() == place; });
 }
 
 void PhysicsWorld::Join(RigidBody& body) {
     SceneObject& host = body.Host();
-    Place& place = PlaceOf(host);
+    HostEntry& place = EntryOf(host);
     place.body = std::make_unique<BodyState>(body, ++lastNumber);
     BodyState& state = *place.body;
     *body.state = &state;
@@ -139,12 +139,12 @@ void PhysicsWorld::Leave(RigidBody& body) {
     simulation->Remove(*state);
     TakeOut(moving, state->leaf);
     std::erase(bodies, state);
-    PlaceOf(body.Host()).body.reset();
+    EntryOf(body.Host()).body.reset();
     DropIfEmpty(body.Host());
 }
 
 void PhysicsWorld::Join(Collider& collider) {
-    auto& state = *PlaceOf(collider.Host()).colliders.emplace_back(std::make_unique<ColliderState>(collider, ++lastNumber));
+    auto& state = *EntryOf(collider.Host()).colliders.emplace_back(std::make_unique<ColliderState>(collider, ++lastNumber));
     *collider.state = &state;
     Attach(state);
 }
@@ -154,7 +154,7 @@ void PhysicsWorld::Leave(Collider& collider) {
     if (!state) return;
     *collider.state = nullptr;
     Detach(*state);
-    std::erase_if(PlaceOf(collider.Host()).colliders, [&](const auto& candidate) { return candidate.get() == state; });
+    std::erase_if(EntryOf(collider.Host()).colliders, [&](const auto& candidate) { return candidate.get() == state; });
     DropIfEmpty(collider.Host());
 }
 
@@ -254,10 +254,10 @@ void PhysicsWorld::PlaceColliders(BodyState& state) {
 }
 
 void PhysicsWorld::Synchronize() {
-    for (const auto& place : places) Synchronize(*place);
+    for (const auto& place : entries) Synchronize(*place);
 }
 
-void PhysicsWorld::Synchronize(Place& place) {
+void PhysicsWorld::Synchronize(HostEntry& place) {
     const bool moved = place.host->TakeMoved();
     if (moved && place.body) {
         SortIn(*place.body);                        // it may have another parent now
@@ -292,7 +292,7 @@ void PhysicsWorld::Show(BodyState& state, const Pose& pose) {
 }
 
 BodyState* PhysicsWorld::Current(RigidBody& body) {
-    if (*body.state) Synchronize(PlaceOf(body.Host()));
+    if (*body.state) Synchronize(EntryOf(body.Host()));
     return *body.state;
 }
 

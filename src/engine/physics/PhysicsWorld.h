@@ -69,7 +69,7 @@ struct BodyState {
 
     Pose pose;                              // of the object's origin: the truth
     Pose previous;                          // one simulation earlier, for the frames between
-    Pose shown;                             // where its object was put last
+    Pose shown;                             // where its object was put last, interpolated
     std::vector<ColliderState*> colliders;
     btDbvtNode* leaf = nullptr;             // around all of them, with some room to move
     MassShape automatic;
@@ -108,7 +108,7 @@ public:
 
     // Everything that takes part.
     std::vector<BodyState*> bodies;                         // parents first
-    btDbvt fixed, moving;                                   // what queries search: fixed colliders, and bodies with all of theirs
+    btDbvt fixed, moving;                                   // broad phase of the queries: dynamic trees of fixed colliders and of bodies
     std::vector<ColliderState*> triggers;
     std::vector<SimpleWheel*> wheels;
     std::unique_ptr<Simulation> simulation;
@@ -132,17 +132,17 @@ private:
     }
 
     // One object of the tree with all that hangs on it here: it is asked once whether it was moved.
-    struct Place {
+    struct HostEntry {
         SceneObject* host = nullptr;
         std::unique_ptr<BodyState> body;
         std::vector<std::unique_ptr<ColliderState>> colliders;
     };
 
-    Place& PlaceOf(SceneObject& host);
+    HostEntry& EntryOf(SceneObject& host);
     void DropIfEmpty(SceneObject& host);
     void SortIn(BodyState& state);
     void TakePose(BodyState& state);                        // from its object
-    void Synchronize(Place& place);
+    void Synchronize(HostEntry& place);
     void TakeOver(ColliderState& state, bool moved, bool fresh = false);    // what was written to the collider and to its object
     void Attach(ColliderState& state);                      // to the nearest body above
     void Reattach(ColliderState& state);                    // if that is another one by now
@@ -151,8 +151,8 @@ private:
     void Insert(ColliderState& state);
     void Surround(BodyState& state);                        // its leaf holds all its colliders
 
-    std::vector<std::unique_ptr<Place>> places;             // in the order in which they joined
-    std::unordered_map<const SceneObject*, Place*> byHost;
+    std::vector<std::unique_ptr<HostEntry>> entries;             // in the order in which they joined
+    std::unordered_map<const SceneObject*, HostEntry*> byHost;
     std::uint32_t lastNumber = 0;
 };
 

@@ -13,9 +13,9 @@ namespace engine {
 namespace {
 
 constexpr float kSightEnd = 0.001f;                 // m: a sight line to a point on a wall is free
-constexpr int kRunLength = SphereFan::kMost;        // casts that search together
+constexpr int kRunLength = SphereFan::kMaxSpheres;        // casts that search together
 constexpr float kRunSize = 1.5f;                    // m, of the box around them: a wheel fits, an axle does not
-constexpr float kPlaceSize = 6;                     // m, of the box in which runs share one search for colliders: a car fits
+constexpr float kNeighborhoodSize = 6;                     // m, of the box in which runs share one search for colliders: a car fits
 
 bool Asked(const ColliderState& state, LayerMask layers, const RigidBody* ignored = nullptr) {
     if (ignored && state.body && &state.body->body == ignored) return false;
@@ -26,7 +26,7 @@ void Start(SphereSweep& sweep, const Pose& frame, const SphereCast& cast, float 
     sweep.Start(frame.ToLocal(cast.origin), frame.DirectionToLocal(cast.direction), cast.radius, length);
 }
 
-Hit ToHit(const ColliderState& state, const Touch& touch) {
+Hit ToHit(const ColliderState& state, const SweepHit& touch) {
     return {state.pose.ToWorld(touch.point), state.pose.rotation * touch.normal, touch.distance, touch.face, &state.collider};
 }
 
@@ -54,7 +54,7 @@ Box PathOf(Vector3 origin, Vector3 direction, float radius, float length) {
 Box PathOf(const SphereCast& cast) { return PathOf(cast.origin, cast.direction, cast.radius, cast.length); }
 Box PathOf(const SphereSweep& sweep) { return PathOf(sweep.origin, sweep.direction, sweep.radius, sweep.nearest.distance); }
 
-void KeepNearer(Hit& best, const ColliderState& state, const Touch& touch) {
+void KeepNearer(Hit& best, const ColliderState& state, const SweepHit& touch) {
     if (!touch.found) return;
     const Hit hit = ToHit(state, touch);
     if (!best || Nearer(hit, best)) best = hit;
@@ -78,13 +78,13 @@ struct Run {
 };
 
 // What the wheels of a car may touch, found once for all of them.
-struct Place {
+struct Neighborhood {
     Box box;
     SphereCast asked;
     std::vector<const ColliderState*> colliders;
 
     void Search(std::span<const SphereCast> casts) {
-        box = Run(casts, kPlaceSize, casts.size()).box;
+        box = Run(casts, kNeighborhoodSize, casts.size()).box;
         asked = casts[0];
         colliders.clear();
         PhysicsWorld::Get().EachNear(box, [&](const ColliderState& state) {
@@ -94,7 +94,7 @@ struct Place {
 };
 
 // Casts that lie close together, like the fan of a wheel, share one search for triangles.
-void CastTogether(std::span<const SphereCast> casts, const Box& around, const Place& place, std::span<Hit> hits) {
+void CastTogether(std::span<const SphereCast> casts, const Box& around, const Neighborhood& place, std::span<Hit> hits) {
     static thread_local SphereFan fan;              // too large to be made anew for each wheel
     const int count = static_cast<int>(casts.size());
     for (const ColliderState* state : place.colliders) {
@@ -131,7 +131,7 @@ void CastAlone(const SphereCast& cast, Hit& best) {
 }
 
 void Physics::SphereCastBatch(std::span<const SphereCast> casts, std::span<Hit> hits) {
-    static thread_local Place place;                // keeps its memory
+    static thread_local Neighborhood place;                // keeps its memory
     place.box = {};                                 // bodies have moved since the last batch
     std::fill_n(hits.begin(), casts.size(), Hit{});
     while (!casts.empty()) {

@@ -82,21 +82,21 @@ void RigidBody::SetInertia(Vector3 value) {
 
 void RigidBody::ResetInertia() { inertia.reset(); }
 
-void RigidBody::AddForce(Vector3 force, Push kind) { AddForceAt(force, WorldCenterOfMass(), kind); }
+void RigidBody::AddForce(Vector3 force, ForceKind kind) { AddForceAt(force, WorldCenterOfMass(), kind); }
 
-void RigidBody::AddForceAt(Vector3 force, Vector3 point, Push kind) {
+void RigidBody::AddForceAt(Vector3 force, Vector3 point, ForceKind kind) {
     if (kinematic || force == Vector3() || !Accepts(Finite(force) && Finite(point))) return;
-    if (kind == Push::Acceleration) force *= mass;
+    if (kind == ForceKind::Acceleration) force *= mass;
     const Vector3 torque = glm::cross(point - WorldCenterOfMass(), force);
-    (kind == Push::Impulse ? pushes->impulse : pushes->force) += force;
-    (kind == Push::Impulse ? pushes->spin : pushes->torque) += torque;
+    (kind == ForceKind::Impulse ? pushes->impulse : pushes->force) += force;
+    (kind == ForceKind::Impulse ? pushes->spin : pushes->torque) += torque;
     pushes->wake = true;
 }
 
-void RigidBody::AddTorque(Vector3 torque, Push kind) {
+void RigidBody::AddTorque(Vector3 torque, ForceKind kind) {
     if (kinematic || torque == Vector3() || !Accepts(Finite(torque))) return;
-    if (kind == Push::Acceleration) torque = Rotation() * (Inertia() * (glm::conjugate(Rotation()) * torque));
-    (kind == Push::Impulse ? pushes->spin : pushes->torque) += torque;
+    if (kind == ForceKind::Acceleration) torque = Rotation() * (Inertia() * (glm::conjugate(Rotation()) * torque));
+    (kind == ForceKind::Impulse ? pushes->spin : pushes->torque) += torque;
     pushes->wake = true;
 }
 

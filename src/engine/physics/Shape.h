@@ -31,7 +31,7 @@ struct Shape {
     std::shared_ptr<const MeshSurface> mesh;                // of a hull or a surface
 
     bool Solid() const { return kind != Kind::Surface; }
-    Box Around(const Pose& pose) const;                     // the upright box around it in the world
+    Box Around(const Pose& pose) const;                     // its bounding box in the world
     float Volume() const;                                   // m3, of solid shapes
 
     // All in the shape's frame.

@@ -53,7 +53,7 @@ bool SimpleWheel::FindGround(RigidBody& body) {
     contact->body = &body;
     contact->point = ground->point;
     contact->ground = below ? below->VelocityAt(ground->point) : Vector3();
-    contact->right = Unit(OnPlane(TurnAbout(up, steerAngle) * Host().Right(), ground->normal));
+    contact->right = NormalizedOrZero(ProjectOntoPlane(TurnAbout(up, steerAngle) * Host().Right(), ground->normal));
     contact->forward = glm::cross(contact->right, ground->normal);
     pressed = 2 * radius + travel - ground->distance;
     return true;

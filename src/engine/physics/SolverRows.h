@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Wishes for the motion of one body against another, told to the solver anew in each step.
+// Velocity constraints between two bodies: rows of the Jacobian, handed to the solver anew in each step.
 class SolverRows final : public btTypedConstraint {
 public:
     SolverRows(btRigidBody& own, btRigidBody& other);
@@ -18,7 +18,7 @@ public:
         Vector3 otherAngular;                               // on the other one, in reverse, as the linear part
         float velocity = 0;                                 // m/s or rad/s: wanted along the row
         float low = -SIMD_INFINITY, high = SIMD_INFINITY;   // N s or N m s
-        float softness = 0;                                 // of a drive: velocity per impulse
+        float softness = 0;                                 // constraint force mixing of a drive: velocity per impulse
     };
     void Clear() { count = 0; }
     void Add(const Row& row) { rows[count++] = row; }

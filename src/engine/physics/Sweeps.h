@@ -1,4 +1,4 @@
-// First contact of moving spheres and boxes with triangles and simple solids. Pure geometry in one frame, all lengths in metres.
+// Narrow phase of the queries: time of impact of moving spheres and boxes with triangles and simple solids. Pure geometry in one frame, all lengths in metres.
 #pragma once
 
 #include <array>
@@ -58,7 +58,7 @@ PlaneContact<F> MeetPlane(const Triangle& triangle, const Sides& sides, const F*
 }
 
 // Where something that moves meets a surface. While nothing was found, the distance is the limit.
-struct Touch {
+struct SweepHit {
     float distance = std::numeric_limits<float>::infinity();
     float gap = 0;                              // at a start overlap: from the middle of the moving thing to the point
     Vector3 point, normal;                      // the normal has length 1 and looks against the motion
@@ -66,7 +66,7 @@ struct Touch {
     bool found = false;
 
     // On equal distances the lower face wins, so the order of testing never matters.
-    void Improve(const Touch& other) {
+    void Improve(const SweepHit& other) {
         if (other.distance > distance) return;
         if (found && other.distance == distance && (other.gap > gap || (other.gap == gap && other.face >= face))) return;
         *this = other;
@@ -100,7 +100,7 @@ public:
 
     Vector3 origin, direction;
     float radius = 0;
-    Touch nearest;
+    SweepHit nearest;
 
 private:
     friend class SphereFan;
@@ -131,10 +131,10 @@ public:
 
     bool Touches(const Triangle& triangle) const;           // from either side
     bool TouchesCapsule(float thickness, float half) const;
-    Vector3 Extent() const;                     // half sizes of the upright box around it
+    Vector3 Extent() const;                     // half sizes of the bounding box around it
 
     Vector3 center, direction;
-    Touch nearest;
+    SweepHit nearest;
 
 private:
     bool Meets(const Triangle& triangle, float& enter, Vector3& normal) const;

@@ -11,7 +11,7 @@ namespace {
 constexpr int kBins = 16;
 constexpr int kLeafSize = 2;
 
-// Half the surface.
+// Half the surface area of a box: the heuristic's measure of how often a ray enters it.
 float AreaOf(const Box& box) {
     const Vector3 size = box.High() - box.Low();
     return size.x < 0 ? 0 : size.x * size.y + size.y * size.z + size.z * size.x;
@@ -74,13 +74,13 @@ struct TriangleTree::Range {
     std::span<Item> items;
 };
 
-TriangleTree::TriangleTree(std::span<const Vector3> corners, std::span<const std::uint32_t> indices) {
+TriangleTree::TriangleTree(std::span<const Vector3> vertices, std::span<const std::uint32_t> indices) {
     std::vector<Item> items;
     items.reserve(indices.size() / 3);
     Box all;
     for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
         Box box;
-        for (int corner = 0; corner < 3; ++corner) box.Include({corners[indices[i + corner]], corners[indices[i + corner]]});
+        for (int corner = 0; corner < 3; ++corner) box.Include({vertices[indices[i + corner]], vertices[indices[i + corner]]});
         items.push_back({box, (box.Low() + box.High()) * 0.5f, static_cast<std::uint32_t>(i / 3)});
         all.Include(box);
     }
@@ -123,7 +123,7 @@ TriangleTree::TriangleTree(std::span<const Vector3> corners, std::span<const std
                     for (const Item& item : group) {
                         const std::uint32_t* corner = &indices[item.face * 3];
                         triangles.push_back(
-                            MakeTriangle(corners[corner[0]], corners[corner[1]], corners[corner[2]], static_cast<int>(item.face)));
+                            MakeTriangle(vertices[corner[0]], vertices[corner[1]], vertices[corner[2]], static_cast<int>(item.face)));
                     }
                 }
             }

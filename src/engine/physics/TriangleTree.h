@@ -1,4 +1,4 @@
-// The triangles of a mesh, sorted into boxes so that a query looks at the few near its path.
+// A four-wide bounding volume hierarchy over the triangles of a mesh, built by the binned surface area heuristic (Wald 2007).
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@ namespace engine {
 
 class TriangleTree {
 public:
-    TriangleTree(std::span<const Vector3> corners, std::span<const std::uint32_t> indices);
+    TriangleTree(std::span<const Vector3> vertices, std::span<const std::uint32_t> indices);
 
     std::span<const Triangle> Triangles() const { return triangles; }       // in the order of the tree
     Vector3 Low() const { return low; }                                     // corners of the box around all
@@ -28,13 +28,13 @@ public:
 
 private:
     struct alignas(64) Node {
-        Floats low[3], high[3];                     // one lane per child
+        Floats low[3], high[3];                     // bounding boxes, one lane per child
         std::int32_t child[4];                      // a node, or ~(first triangle * 4 + count); unused: an inverted box
     };
     struct Range;
 
     static constexpr int kFairDepth = 24;           // below, groups are halved: so 40 levels are the most
-    static constexpr int kWaiting = 128;            // three nodes per level
+    static constexpr int kWaiting = 128;            // depth of the traversal stack: three nodes per level
 
     template <class Hits, class Visit> void Walk(Hits hits, Visit visit) const;
 

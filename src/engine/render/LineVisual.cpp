@@ -23,7 +23,7 @@ Mesh* LineVisual::Shape(const View& view, Matrix4& toEye) {
     const auto fromEye = [&](std::size_t i) { return Vector3(pointToEye * Vector4(points[i], 1)); };
     for (std::size_t i = 0; i < count; ++i) {
         const Vector3 point = fromEye(i), along = fromEye(std::min(i + 1, count - 1)) - fromEye(i ? i - 1 : 0);
-        const Vector3 side = Unit(glm::cross(along, point)) * (width / 2);
+        const Vector3 side = NormalizedOrZero(glm::cross(along, point)) * (width / 2);
         (*edges)[2 * i] = point - side;
         (*edges)[2 * i + 1] = point + side;
     }

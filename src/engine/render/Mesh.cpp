@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/render/Painter.h"
+#include "engine/render/Renderer.h"
 
 namespace engine {
 
@@ -94,7 +94,7 @@ void Mesh::RecalculateNormals() {
         normals[b] += twiceTheArea;
         normals[c] += twiceTheArea;
     });
-    for (Vector3& normal : normals) normal = Unit(normal);
+    for (Vector3& normal : normals) normal = NormalizedOrZero(normal);
     ++vertexWrites;
 }
 
@@ -116,7 +116,7 @@ void Mesh::RecalculateTangents() {
         }
     });
     for (std::size_t i = 0; i < positions.size(); ++i) {
-        const Vector3 tangent = Unit(OnPlane(alongU[i], normals[i]));
+        const Vector3 tangent = NormalizedOrZero(ProjectOntoPlane(alongU[i], normals[i]));
         const float side = glm::dot(glm::cross(normals[i], tangent), alongV[i]) < 0 ? -1.0f : 1.0f;
         tangents[i] = Vector4{tangent, side};
     }
@@ -135,8 +135,8 @@ int Mesh::FindShape(std::string_view wanted) const {
 
 ComputeBuffer& Mesh::VertexBuffer() {
     static ComputeBuffer none;
-    Painter* painter = Painter::Current();
-    return painter ? painter->VertexBuffer(*this) : none;
+    Renderer* renderer = Renderer::Current();
+    return renderer ? renderer->VertexBuffer(*this) : none;
 }
 
 std::shared_ptr<Mesh> Mesh::Cube() {

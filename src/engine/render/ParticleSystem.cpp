@@ -32,7 +32,7 @@ bool ParticleSystem::Playing() const { return Emitting() || !particles->empty();
 void ParticleSystem::OnDisable() {
     started = false;
     particles->clear();
-    Listed::OnDisable();
+    Registered::OnDisable();
 }
 
 void ParticleSystem::AdvanceAll(float dt) {
@@ -99,22 +99,22 @@ Color ParticleSystem::NewColor() {
 }
 
 Mesh* ParticleSystem::Shape(const View& view) {
-    squares->Clear();
+    billboards->Clear();
     const Vector3 right = view.rotation * kRight, up = view.rotation * kUp;
     for (const Particle& particle : *particles) {
         const float life = particle.age / lifetime;
         const float half = startSize / 2 * Mix(1.0f, growth, life);
         const Vector3 center = particle.position - view.eye;
         Vector3 across = right * half, along = up * half;
-        if (const Vector3 flight = OnPlane(particle.velocity, Unit(center)) * stretch; flight != Vector3{0}) {
-            along = Unit(flight) * half + flight / 2.0f;
-            across = Unit(glm::cross(along, center)) * half;
+        if (const Vector3 flight = ProjectOntoPlane(particle.velocity, NormalizedOrZero(center)) * stretch; flight != Vector3{0}) {
+            along = NormalizedOrZero(flight) * half + flight / 2.0f;
+            across = NormalizedOrZero(glm::cross(along, center)) * half;
         }
         Color color = particle.color;
         color.a *= Clamp01(life * 8) * Clamp01(2 * (1 - life));
-        squares->Add(center, across, along, color);
+        billboards->Add(center, across, along, color);
     }
-    return squares->Finish();
+    return billboards->Finish();
 }
 
 }

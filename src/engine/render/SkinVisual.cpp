@@ -68,7 +68,7 @@ void SkinVisual::Deform(const Pose& pose, Mesh& out) {
                     moved += held.weights[k] * pose.bones[held.bones[k]];
             if (moved[3][3] == 0) continue;     // held by nothing
             positions[i] = Vector3(moved * Vector4(positions[i], 1)) / moved[3][3];
-            if (i < normals.size()) normals[i] = Unit(glm::mat3(moved) * normals[i]);
+            if (i < normals.size()) normals[i] = NormalizedOrZero(glm::mat3(moved) * normals[i]);
         }
     out.SetPositions(positions);
     out.SetNormals(normals);

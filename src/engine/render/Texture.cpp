@@ -3,27 +3,27 @@
 #include <algorithm>
 #include <glm/packing.hpp>
 
-#include "engine/render/Painter.h"
+#include "engine/render/Renderer.h"
 
 namespace engine {
 
 Texture::Texture(int width, int height, bool isTarget)
     : width(width), height(height), isTarget(isTarget), pixels(static_cast<std::size_t>(width) * height) {}
 
-std::shared_ptr<Texture> Texture::FromPixels(int width, int height, std::span<const Color> pixels, Edge edge, Filter filter,
-                                             bool smallerCopies) {
+std::shared_ptr<Texture> Texture::FromPixels(int width, int height, std::span<const Color> pixels, Wrap wrap, Filter filter,
+                                             bool mipmaps) {
     const std::shared_ptr<Texture> texture(new Texture(width, height, false));
-    texture->edge = edge;
+    texture->wrap = wrap;
     texture->filter = filter;
-    texture->smallerCopies = smallerCopies;
+    texture->mipmaps = mipmaps;
     texture->SetPixels(pixels);
     return texture;
 }
 
 std::shared_ptr<Texture> Texture::Target(int width, int height) {
     const std::shared_ptr<Texture> texture(new Texture(width, height, true));
-    Painter* painter = Painter::Current();
-    return !painter || painter->MakeTarget(*texture) ? texture : nullptr;
+    Renderer* renderer = Renderer::Current();
+    return !renderer || renderer->MakeTarget(*texture) ? texture : nullptr;
 }
 
 void Texture::SetPixels(std::span<const Color> values) {
@@ -39,7 +39,7 @@ void Texture::SetPixels(std::span<const std::uint32_t> values) {
 
 std::vector<Color> Texture::ReadPixels() const {
     std::vector<std::uint32_t> read;
-    if (Painter* painter = Painter::Current(); painter && isTarget) read = painter->Read(*this);
+    if (Renderer* renderer = Renderer::Current(); renderer && isTarget) read = renderer->Read(*this);
     const std::vector<std::uint32_t>& source = read.empty() ? pixels : read;
 
     std::vector<Color> colors(source.size());

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// Where a picture is taken from. Far from the origin places lose digits, so drawing measures them from the eye.
+// A point of view. Rendering is camera-relative, since positions far from the origin lose digits.
 struct View {
     Vector3 eye;
     Quaternion rotation;
@@ -14,8 +14,8 @@ struct View {
 
     Matrix4 EyeToClip() const;                  // from the world's axes about the eye
     Matrix4 FromEye(Matrix4 toWorld) const;     // the same place, measured from the eye
-    ViewPlanes Planes() const;                  // in the world
-    float HeightShare(Vector3 center, float size) const;    // of the picture's height that a size there takes
+    Frustum Planes() const;                  // in the world
+    float HeightShare(Vector3 center, float size) const;    // of the screen's height that a size there takes
 };
 
 }

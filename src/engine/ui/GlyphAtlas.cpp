@@ -43,7 +43,7 @@ Drawing Draw(FT_Face face, unsigned glyph) {
     return drawing;
 }
 
-struct Place {
+struct GlyphCell {
     int x, y, width, height;                    // pixels, from the lower left
     GlyphAtlas::Glyph glyph;
 };
@@ -52,7 +52,7 @@ struct Atlas {
     std::vector<std::uint32_t> pixels;          // white, with the distances as alpha
     int height = 0;
     int x = 0, y = 0, rowHeight = 0;            // where the next glyph goes
-    std::unordered_map<std::uint64_t, Place> places;
+    std::unordered_map<std::uint64_t, GlyphCell> places;
     std::vector<const FontFace*> faces;
     int version = 0;
     std::shared_ptr<Texture> picture;
@@ -74,12 +74,12 @@ struct Atlas {
         for (auto& [key, place] : places) SetPart(place);
     }
 
-    void SetPart(Place& place) const {
+    void SetPart(GlyphCell& place) const {
         const float w = kWidth, h = static_cast<float>(height);
         place.glyph.part = {place.x / w, place.y / h, place.width / w, place.height / h};
     }
 
-    void Reserve(Place& place) {
+    void Reserve(GlyphCell& place) {
         if (x + place.width > kWidth) {
             x = 0;
             y += rowHeight + 1;
@@ -93,7 +93,7 @@ struct Atlas {
     }
 
     const GlyphAtlas::Glyph& Add(std::uint64_t key, const Drawing& drawing) {
-        Place& place = places[key];
+        GlyphCell& place = places[key];
         place = {.width = drawing.width, .height = drawing.height};
         if (drawing.rows.empty()) return place.glyph;
         Reserve(place);
@@ -146,7 +146,7 @@ int GlyphAtlas::Version() { return All().version; }
 const std::shared_ptr<Texture>& GlyphAtlas::Picture() {
     Atlas& atlas = All();
     if (atlas.picture && !atlas.changed) return atlas.picture;
-    if (!atlas.picture) atlas.picture = Texture::FromPixels(kWidth, atlas.height, {}, Texture::Edge::Clamp, Texture::Filter::Linear, false);
+    if (!atlas.picture) atlas.picture = Texture::FromPixels(kWidth, atlas.height, {}, Texture::Wrap::Clamp, Texture::Filter::Linear, false);
     atlas.picture->SetPixels(atlas.pixels);
     atlas.changed = false;
     return atlas.picture;

@@ -32,7 +32,7 @@ public:
     void Clear();
 
 private:
-    friend class CanvasPicture;
+    friend class CanvasMesh;
 
     std::vector<Quad> quads;
     Vector2 min{kNoLimit}, max{-kNoLimit};              // around all of them

@@ -81,7 +81,7 @@ void ScrollArea::OnLateFrame() {
 }
 
 void ScrollArea::OnDisable() {
-    Listed::OnDisable();
+    Registered::OnDisable();
     *dragging = false;
     *speed = 0;
 }

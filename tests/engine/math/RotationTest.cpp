@@ -37,7 +37,7 @@ TEST(Rotation, FacesEveryDirection) {
     for (const Vector3& forward : {kForward, -kForward, kUp, -kUp, Vector3{1, 2, 3}, Vector3{0, 5, 1e-7f}}) {
         const Quaternion q = Facing(forward);
         EXPECT_NEAR(glm::length(q), 1, 1e-5f);
-        ExpectNear(Unit(forward), q * kForward);
+        ExpectNear(NormalizedOrZero(forward), q * kForward);
     }
     ExpectNear(kUp, Facing({3, 0, 4}) * kUp);
     EXPECT_EQ(Facing({}), Quaternion());
@@ -46,7 +46,7 @@ TEST(Rotation, FacesEveryDirection) {
 TEST(Rotation, TurnsFromEveryDirectionToEveryOther) {
     const Vector3 directions[]{kRight, -kRight, kUp, -kUp, {1, 2, 3}, {-1, -2, -3}, {-1, -2, -3.00001f}};
     for (const Vector3& from : directions)
-        for (const Vector3& to : directions) ExpectNear(Unit(to), TurnFromTo(from * 3.0f, to) * Unit(from));
+        for (const Vector3& to : directions) ExpectNear(NormalizedOrZero(to), TurnFromTo(from * 3.0f, to) * NormalizedOrZero(from));
     EXPECT_EQ(TurnFromTo({}, kUp), Quaternion());
 }
 
@@ -69,14 +69,14 @@ TEST(Rotation, TellsAxisAndAngleAlsoOfNoTurn) {
 }
 
 TEST(Vector, StaysFiniteWithoutADirection) {
-    EXPECT_EQ(Unit({1e-6f, 0, 0}), Vector3());
+    EXPECT_EQ(NormalizedOrZero({1e-6f, 0, 0}), Vector3());
     EXPECT_EQ(AngleBetween(Vector3(), kUp), 0);
-    EXPECT_EQ(OnPlane({1, 2, 3}, {}), Vector3(1, 2, 3));
-    ExpectNear({1, 0, 3}, OnPlane({1, 2, 3}, {0, 9, 0}));
+    EXPECT_EQ(ProjectOntoPlane({1, 2, 3}, {}), Vector3(1, 2, 3));
+    ExpectNear({1, 0, 3}, ProjectOntoPlane({1, 2, 3}, {0, 9, 0}));
 }
 
 TEST(Vector, SlerpTurnsAndStretches) {
-    ExpectNear(Unit({1, 0, 1}) * 2.0f, Slerp(kRight, kForward * 3.0f, 0.5f));
+    ExpectNear(NormalizedOrZero({1, 0, 1}) * 2.0f, Slerp(kRight, kForward * 3.0f, 0.5f));
     ExpectNear({0, 3, 0}, Slerp(kUp, kUp * 5.0f, 0.5f));
     EXPECT_NEAR(glm::dot(Slerp(kUp, -kUp, 0.5f), kUp), 0, 1e-5f);
     ExpectNear(-kUp, Slerp(kUp, -kUp, 7));

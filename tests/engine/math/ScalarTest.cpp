@@ -38,8 +38,8 @@ TEST(Scalar, HoldsToItsLimits) {
     EXPECT_EQ(Fraction(3, 3, 9), 0);
     EXPECT_EQ(StepTo(1, 0, 0.25f), 0.75f);
     EXPECT_EQ(StepTo(1, 1.1f, 0.25f), 1.1f);
-    EXPECT_TRUE(Close(0.1f + 0.2f, 0.3f));
-    EXPECT_FALSE(Close(0, 1e-10f));
+    EXPECT_TRUE(NearlyEqual(0.1f + 0.2f, 0.3f));
+    EXPECT_FALSE(NearlyEqual(0, 1e-10f));
 }
 
 TEST(Scalar, WrapsAnglesIntoTheirRange) {
@@ -70,7 +70,7 @@ TEST(Bounds, TurnsWithAMatrixAndTouchesAView) {
     EXPECT_EQ(box.Center(), Vector3(10, 0, -2));
     EXPECT_EQ(box.Half(), Vector3(0.5f, 1, 6));
 
-    ViewPlanes planes;      // the cube from 0 to 10
+    Frustum planes;      // the cube from 0 to 10
     for (int axis = 0; axis < 3; ++axis) {
         planes[axis].normal[axis] = 1;
         planes[axis + 3].normal[axis] = -1;

@@ -56,11 +56,11 @@ TEST(Bodies, WrittenValuesKeepTheirBits) {
     const Motion written{{130.1234f, 4.4321f, -77.7f}, -FromEuler({10, 200, 30}), {1.1f, 2.2f, 3.3f}, {0.1f, -0.2f, 0.3f}};
     written.PutBack(body);
     body.AddForce({1000, 2000, 3000});
-    body.AddForceAt({10, 0, 0}, body.WorldCenterOfMass() + kUp, Push::Impulse);
+    body.AddForceAt({10, 0, 0}, body.WorldCenterOfMass() + kUp, ForceKind::Impulse);
     const Motion read = Motion::Of(body);
     EXPECT_EQ(std::memcmp(&written, &read, sizeof written), 0);
     EXPECT_EQ(body.Host().Position(), written.position);
-    EXPECT_TRUE(Same(body.PendingForce(0.02f), {1500, 2000, 3000}));
+    EXPECT_TRUE(NearlyEqual(body.PendingForce(0.02f), {1500, 2000, 3000}));
 
     loop.Steps(1);
     EXPECT_GT(glm::dot(body.Rotation(), written.rotation), 0.99f);
@@ -163,11 +163,11 @@ TEST(Bodies, MoveAsPushesDampingAndLimitsSay) {
         Vector3 velocity, turn;                     // after one step
     } cases[] = {
         {[](RigidBody& body) { body.AddForce({40, 0, 0}); }, {0.2f, 0, 0}, {}},
-        {[](RigidBody& body) { body.AddForce({10, 0, 0}, Push::Acceleration); }, {0.2f, 0, 0}, {}},
-        {[](RigidBody& body) { body.AddForce({4, 0, 0}, Push::Impulse); }, {1, 0, 0}, {}},
+        {[](RigidBody& body) { body.AddForce({10, 0, 0}, ForceKind::Acceleration); }, {0.2f, 0, 0}, {}},
+        {[](RigidBody& body) { body.AddForce({4, 0, 0}, ForceKind::Impulse); }, {1, 0, 0}, {}},
         {[](RigidBody& body) { body.AddTorque({0, 10, 0}); }, {}, {0, 0.2f / kInertia, 0}},
-        {[](RigidBody& body) { body.AddTorque({0, 10, 0}, Push::Acceleration); }, {}, {0, 0.2f, 0}},
-        {[](RigidBody& body) { body.AddTorque({0, 1, 0}, Push::Impulse); }, {}, {0, 1 / kInertia, 0}},
+        {[](RigidBody& body) { body.AddTorque({0, 10, 0}, ForceKind::Acceleration); }, {}, {0, 0.2f, 0}},
+        {[](RigidBody& body) { body.AddTorque({0, 1, 0}, ForceKind::Impulse); }, {}, {0, 1 / kInertia, 0}},
         {[](RigidBody& body) { body.linearDamping = 10, body.SetVelocity({5, 0, 0}); }, {4, 0, 0}, {}},
         {[](RigidBody& body) { body.angularDamping = 60, body.SetAngularVelocity({0, 5, 0}); }, {}, {}},
         {[](RigidBody& body) { body.SetVelocity({0, 20000, 0}); }, {0, 10000, 0}, {}},
@@ -321,14 +321,14 @@ TEST(Bodies, SleepUntilTheirSupportLeaves) {
 TEST(Bodies, MeasuresItsColliders) {
     PhysicsLoop loop;
     RigidBody& body = AddBody("Body", {3, 0, 0}, {2, 1, 4}, 1200);
-    EXPECT_TRUE(Same(body.CenterOfMass(), Vector3()));
+    EXPECT_TRUE(NearlyEqual(body.CenterOfMass(), Vector3()));
     EXPECT_NEAR(body.Inertia().x, 1200 * (1 + 16) / 12.0f, 0.1f);
     EXPECT_NEAR(body.Inertia().y, 1200 * (4 + 16) / 12.0f, 0.1f);
     SceneObject& tank = body.Host().AddChild("Tank");
     tank.SetLocalPosition({0, 0, 4});
     tank.Add<BoxCollider>().size = {2, 1, 4};
     Physics::Synchronize();
-    EXPECT_TRUE(Same(body.CenterOfMass(), {0, 0, 2}));
+    EXPECT_TRUE(NearlyEqual(body.CenterOfMass(), {0, 0, 2}));
     body.SetCenterOfMass({0, -0.5f, 0});
     EXPECT_EQ(body.Position(), Vector3(3, 0, 0));
     EXPECT_EQ(body.WorldCenterOfMass(), Vector3(3, -0.5f, 0));

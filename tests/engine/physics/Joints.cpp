@@ -87,7 +87,7 @@ TEST(Joints, LockedPartMovesAsOneWithItsHolder) {
     const Vector3 place = van.door.Position() - van.body.Position();
     loop.Steps(20);
     EXPECT_EQ(van.door.Velocity(), van.body.Velocity());
-    EXPECT_TRUE(Same(van.door.Position() - van.body.Position(), place));
+    EXPECT_TRUE(NearlyEqual(van.door.Position() - van.body.Position(), place));
 
     van.body.SetPosition({0, -10000, 0});
     loop.Steps(1);

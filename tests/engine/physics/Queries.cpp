@@ -166,10 +166,10 @@ TEST(Queries, WheelBesideAWallFindsTheRoad) {
     std::array<Hit, 2> hits;
     Physics::SphereCastBatch(casts, hits);
     EXPECT_NEAR(hits[0].distance, 0.3f, 1e-5f);
-    EXPECT_TRUE(Same(hits[0].normal, kUp));
+    EXPECT_TRUE(NearlyEqual(hits[0].normal, kUp));
     EXPECT_LT(hits[0].face, 2);
     EXPECT_EQ(hits[1].distance, 0);                                 // it starts in the road
-    EXPECT_TRUE(hits[1] && Same(hits[1].normal, kUp));
+    EXPECT_TRUE(hits[1] && NearlyEqual(hits[1].normal, kUp));
 }
 
 TEST(Queries, FollowTheirRules) {

@@ -84,7 +84,7 @@ double SlowCast(const Soup& soup, Wide origin, Wide direction, double radius, do
     return nearest;
 }
 
-Touch Cast(const TriangleTree& tree, SphereSweep sweep) {
+SweepHit Cast(const TriangleTree& tree, SphereSweep sweep) {
     tree.EachAlong(sweep.origin, sweep.direction, Vector3(sweep.radius), sweep.nearest.distance, [&](const Triangle& triangle) {
         sweep.Add(triangle);
         return true;
@@ -111,7 +111,7 @@ TEST(TriangleTree, SphereCastsAreExact) {
     for (int i = 0; i < 3000; ++i) {
         const Vector3 origin = offset + Vector3{across(random), up(random), across(random)}, direction = RandomDirection(random);
         const float radius = 0.05f + 0.1f * static_cast<float>(i % 5), length = i % 9 == 0 ? 8.0f : 0.7f;
-        const Touch found = Cast(tree, {origin, direction, radius, length});
+        const SweepHit found = Cast(tree, {origin, direction, radius, length});
 
         // A cast that only just brushes something may go either way.
         const double early = SlowCast(soup, origin, direction, radius + 2e-5, length + 1e-4, false);

@@ -32,7 +32,7 @@ TEST(Cameras, KnowWhatTheySeeWithoutAPicture) {
     camera.Host().SetRotation(TurnAbout(kUp, 90));      // looks along x
     for (const bool flat : {false, true}) {
         camera.flat = flat;
-        const ViewPlanes planes = camera.Planes();
+        const Frustum planes = camera.Planes();
         EXPECT_TRUE(Bounds({3010, 0, 0}, Vector3{1}).Touches(planes));
         EXPECT_TRUE(Bounds({3010, 0, 0}, Vector3{100}).Touches(planes));
         EXPECT_FALSE(Bounds({2990, 0, 0}, Vector3{1}).Touches(planes));
@@ -58,12 +58,12 @@ TEST(Cameras, WithoutADeviceOnlyTheDrawingIsMissing) {
     ASSERT_TRUE(camera.target);
     static int before, after;
     before = after = 0;
-    Camera::beforePicture.Add(+[](Camera&) { ++before; });
-    Camera::afterPicture.Add(+[](Camera&) { after += before; });
+    Camera::beforeRender.Add(+[](Camera&) { ++before; });
+    Camera::afterRender.Add(+[](Camera&) { after += before; });
     app.RunFrame();
     camera.Draw();
-    Camera::beforePicture.Clear();
-    Camera::afterPicture.Clear();
+    Camera::beforeRender.Clear();
+    Camera::afterRender.Clear();
     EXPECT_EQ(before, 2);
     EXPECT_EQ(after, 1 + 2);
     EXPECT_EQ(camera.target->ReadPixels().size(), 32u * 16u);

@@ -15,7 +15,7 @@ TEST(Meshes, PointOutwardsAndMeasureThemselves) {
     const std::vector<Vector3> normals(cube.Normals().begin(), cube.Normals().end());
     cube.RecalculateNormals();
     for (std::size_t i = 0; i < normals.size(); ++i) {
-        EXPECT_TRUE(Same(cube.Normals()[i], normals[i])) << i;
+        EXPECT_TRUE(NearlyEqual(cube.Normals()[i], normals[i])) << i;
         EXPECT_GT(glm::dot(normals[i], cube.Positions()[i]), 0) << i;
     }
 
@@ -23,7 +23,7 @@ TEST(Meshes, PointOutwardsAndMeasureThemselves) {
     cube.SetPositions(cube.Positions().first(5));
     cube.RecalculateNormals();
     ASSERT_EQ(cube.Normals().size(), 5u);
-    EXPECT_TRUE(Same(cube.Normals()[0], kRight));
+    EXPECT_TRUE(NearlyEqual(cube.Normals()[0], kRight));
     EXPECT_EQ(cube.Normals()[4], Vector3(0));
 }
 
@@ -37,8 +37,8 @@ TEST(Meshes, TangentsFollowTheTexture) {
     const Vector4 straight = mesh.Tangents()[0];
     mesh.SetUvs(std::vector<Vector2>{{1, 0}, {1, 1}, {0, 1}, {0, 0}});
     mesh.RecalculateTangents();
-    EXPECT_TRUE(Same(Vector3(straight), kRight));
-    EXPECT_TRUE(Same(Vector3(mesh.Tangents()[0]), -kRight));
+    EXPECT_TRUE(NearlyEqual(Vector3(straight), kRight));
+    EXPECT_TRUE(NearlyEqual(Vector3(mesh.Tangents()[0]), -kRight));
     EXPECT_EQ(straight.w, -mesh.Tangents()[0].w);
 }
 
@@ -48,9 +48,9 @@ TEST(Visuals, BoundsFollowAtOnceAlsoOnTemplates) {
         auto& visual = object->Add<MeshVisual>();
         visual.mesh = Mesh::Cube();
         object->SetLocalScale({1, 2, 4});
-        EXPECT_TRUE(Same(visual.WorldBounds().Half(), Vector3(0.5f, 1, 2)));
+        EXPECT_TRUE(NearlyEqual(visual.WorldBounds().Half(), Vector3(0.5f, 1, 2)));
         object->SetRotation(TurnAbout(kUp, 90));
-        EXPECT_TRUE(Same(visual.WorldBounds().Half(), Vector3(2, 1, 0.5f)));
+        EXPECT_TRUE(NearlyEqual(visual.WorldBounds().Half(), Vector3(2, 1, 0.5f)));
         object->SetPosition({5, 0, 0});
         visual.mesh = nullptr;
         EXPECT_EQ(visual.WorldBounds().Center(), Vector3(5, 0, 0));
@@ -103,7 +103,7 @@ TEST(Visuals, ShapesGoOnStraightBeyondTheirFrames) {
     for (const auto& [weight, offset] : {std::pair{50.0f, 0.5f}, {200.0f, 2.0f}, {-100.0f, -1.0f}}) {
         skin.SetShapeWeight(skin.mesh->FindShape("Dent"), weight);
         skin.Bake(baked);
-        EXPECT_TRUE(Same(baked.Positions()[0], Vector3(1, offset, 0))) << weight;
+        EXPECT_TRUE(NearlyEqual(baked.Positions()[0], Vector3(1, offset, 0))) << weight;
     }
 
     // A bone that moved takes its vertices along, wherever the object itself stands.
@@ -114,5 +114,5 @@ TEST(Visuals, ShapesGoOnStraightBeyondTheirFrames) {
     skin.mesh->bindPoses = {object.LocalToWorld()};
     bone.SetPosition({0, 7, 0});
     skin.Bake(baked);
-    EXPECT_TRUE(Same(object.PointToWorld(baked.Positions()[0]), Vector3(2, 7, 3)));
+    EXPECT_TRUE(NearlyEqual(object.PointToWorld(baked.Positions()[0]), Vector3(2, 7, 3)));
 }

@@ -29,7 +29,7 @@
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/Probe.h"
 #include "engine/render/Shader.h"
-#include "engine/render/Surfaces.h"
+#include "engine/render/SurfaceShaders.h"
 #include "engine/render/Texture.h"
 
 using namespace engine;
@@ -126,7 +126,7 @@ TEST_F(Pictures, StandUprightInSunAndShadow) {
     auto& light = sun.Add<Light>();
     light.kind = Light::Kind::Sun;
     light.shadows = true;
-    const auto grey = std::make_shared<Material>(std::make_shared<Shader>(Surfaces::Plain()));
+    const auto grey = std::make_shared<Material>(std::make_shared<Shader>(SurfaceShaders::Plain()));
     Show(Mesh::Cube(), grey, {0, -3.5f, 8}).Host().SetLocalScale({40, 1, 40});
     Show(Mesh::Cube(), grey, {0, -2, 8}).Host().SetLocalScale({1, 2, 1});
 
@@ -159,12 +159,12 @@ TEST_F(Pictures, HandlersHideThingsFromOneCameraOnly) {
     const auto restore = [](Camera& drawing) {
         if (&drawing == without) hidden->hidden = false;
     };
-    Camera::beforePicture.Add(+hide);
-    Camera::afterPicture.Add(+restore);
+    Camera::beforeRender.Add(+hide);
+    Camera::afterRender.Add(+restore);
     camera->Draw();
     after.Draw();
-    Camera::beforePicture.Remove(+hide);
-    Camera::afterPicture.Remove(+restore);
+    Camera::beforeRender.Remove(+hide);
+    Camera::afterRender.Remove(+restore);
 
     EXPECT_EQ(Right(*camera), 0);
     EXPECT_GT(Right(*inside), 0.01f);
@@ -239,7 +239,7 @@ TEST_F(Pictures, FarThingsShowTheirSimplerVisual) {
 
 TEST_F(Pictures, MirrorsShowWhatTheProbeSaw) {
     Graphics::Start(Graphics::Pictures::Always);
-    const auto mirror = std::make_shared<Material>(std::make_shared<Shader>(Surfaces::Plain()));
+    const auto mirror = std::make_shared<Material>(std::make_shared<Shader>(SurfaceShaders::Plain()));
     mirror->Set("_Metal", 1);
     mirror->Set("_Roughness", 0.05f);
     MeshVisual& panel = Show(Mesh::Cube(), mirror, {0, 0, 4});
@@ -341,7 +341,7 @@ TEST(PicturesAndPhysics, PhotosChangeNothingInTheWorld) {
 
 TEST_F(Pictures, WarmFramesAllocateNothing) {
     camera->SetEnabled(true);
-    MeshVisual& cube = Show(Mesh::Cube(), std::make_shared<Material>(std::make_shared<Shader>(Surfaces::Paint())));
+    MeshVisual& cube = Show(Mesh::Cube(), std::make_shared<Material>(std::make_shared<Shader>(SurfaceShaders::Paint())));
     auto& lamp = World::Create("Lamp").Add<Light>();
     auto& line = World::Create("Line").Add<LineVisual>();
     line.points = {{-1, 0, 4}, {1, 0, 4}};

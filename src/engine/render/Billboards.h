@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// Squares that face the eye, measured from it: smoke, sparks, glare. Rebuilt for each picture in the same storage.
-class Squares {
+// Camera-facing quads in camera-relative coordinates: smoke, sparks, flares. Rebuilt for each view in the same storage.
+class Billboards {
 public:
     void Clear();
     void Add(Vector3 center, Vector3 across, Vector3 along, Color color);       // the vectors reach from the middle to the edges

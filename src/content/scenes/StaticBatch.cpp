@@ -1,10 +1,10 @@
-#include "content/scenes/Things.h"
+#include "content/scenes/StaticBatch.h"
 
 #include <cmath>
 #include <memory>
 #include <numbers>
 
-#include "content/scenes/Looks.h"
+#include "content/scenes/SceneMaterials.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Noise.h"
 #include "engine/render/DetailLevels.h"
@@ -21,27 +21,27 @@ constexpr float kPiece = 120;                   // m
 
 }
 
-void content::Things::StandAt(Vector3 newPlace, engine::Quaternion newTurn, float newScale) {
+void content::StaticBatch::StandAt(Vector3 newPlace, engine::Quaternion newTurn, float newScale) {
     place = newPlace;
     turn = newTurn;
     scale = newScale;
     piece = &pieces[{static_cast<int>(std::floor(place.x / kPiece)), static_cast<int>(std::floor(place.z / kPiece))}];
 }
 
-void content::Things::Corner(Vector3 position, Vector3 normal, Color color) {
+void content::StaticBatch::Corner(Vector3 position, Vector3 normal, Color color) {
     piece->positions.push_back(place + turn * (position * scale));
     piece->normals.push_back(turn * normal);
     piece->colors.push_back(color);
 }
 
-void content::Things::Flat(std::span<const Vector3> corners, Color color) {
+void content::StaticBatch::Flat(std::span<const Vector3> corners, Color color) {
     const auto first = static_cast<std::uint32_t>(piece->positions.size()), count = static_cast<std::uint32_t>(corners.size());
     const Vector3 normal = glm::normalize(glm::cross(corners[1] - corners[0], corners[2] - corners[0]));
     for (const Vector3& corner : corners) Corner(corner, normal, color);
     for (std::uint32_t i = 2; i < count; ++i) piece->triangles.insert(piece->triangles.end(), {first, first + i - 1, first + i});
 }
 
-void content::Things::Box(Vector3 center, Vector3 size, Color color) {
+void content::StaticBatch::Box(Vector3 center, Vector3 size, Color color) {
     const Vector3 half = size / 2.0f;
     for (int axis = 0; axis < 3; ++axis)
         for (const float side : {-1.0f, 1.0f}) {
@@ -53,7 +53,7 @@ void content::Things::Box(Vector3 center, Vector3 size, Color color) {
         }
 }
 
-void content::Things::Round(std::span<const Vector2> profile, int sides, Color top, Color bottom, float roughness) {
+void content::StaticBatch::Round(std::span<const Vector2> profile, int sides, Color top, Color bottom, float roughness) {
     const auto first = static_cast<std::uint32_t>(piece->positions.size());
     const auto rows = static_cast<int>(profile.size());
     const auto closed = [&](int row) { return row < rows && profile[row].x == 0; };
@@ -79,14 +79,14 @@ void content::Things::Round(std::span<const Vector2> profile, int sides, Color t
     }
 }
 
-engine::MeshVisual& content::Things::Piece::Show(engine::SceneObject& parent) const {
+engine::MeshVisual& content::StaticBatch::Piece::Show(engine::SceneObject& parent) const {
     auto& visual = parent.AddChild("Things").Add<engine::MeshVisual>();
     visual.mesh = Finish();
-    visual.materials = {Looks::Things()};
+    visual.materials = {SceneMaterials::VertexColored()};
     return visual;
 }
 
-void content::Things::Finish(engine::SceneObject& parent, const Things* simpler) const {
+void content::StaticBatch::Finish(engine::SceneObject& parent, const StaticBatch* simpler) const {
     constexpr float kNear = 1;                  // of the picture's height, filled by a piece
     for (const auto& [where, made] : pieces) {
         engine::MeshVisual& visual = made.Show(parent);

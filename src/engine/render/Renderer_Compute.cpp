@@ -6,13 +6,13 @@
 
 #include "engine/render/ComputeBuffer.h"
 #include "engine/render/ComputeShader.h"
-#include "engine/render/Painter.h"
+#include "engine/render/Renderer.h"
 
 namespace engine {
 
 ComputeBuffer::ComputeBuffer(int count, int stride) {
     if (!Graphics::HasCompute()) return;
-    buffer = DeviceName(DeviceName::Kind::Buffer);
+    buffer = GlHandle(GlHandle::Kind::Buffer);
     glBindBuffer(GL_SHADER_STORAGE_BUFFER, *buffer);
     glBufferData(GL_SHADER_STORAGE_BUFFER, static_cast<GLsizeiptr>(count) * stride, nullptr, GL_DYNAMIC_DRAW);
 }
@@ -69,7 +69,7 @@ void ComputeShader::Bind(int kernel, Property property, ComputeBuffer& buffer) {
 void ComputeShader::Dispatch(int kernel, int groups) {
     Program& work = programs.at(kernel);
     if (!Graphics::HasCompute() || groups <= 0 || work.broken) return;
-    if (!work.program) work.program = Painter::Current()->LinkCompute(work.kernel.name, work.kernel.source);
+    if (!work.program) work.program = Renderer::Current()->LinkCompute(work.kernel.name, work.kernel.source);
     work.broken = !work.program;
     if (work.broken) return;
 
@@ -95,13 +95,13 @@ void ComputeShader::Dispatch(int kernel, int groups) {
     glMemoryBarrier(GL_ALL_BARRIER_BITS);
 }
 
-bool Painter::HasCompute() const {
+bool Renderer::HasCompute() const {
     int buffers = 0;
     glGetIntegerv(GL_MAX_COMPUTE_SHADER_STORAGE_BLOCKS, &buffers);
     return buffers >= 4;
 }
 
-ComputeBuffer& Painter::VertexBuffer(Mesh& mesh) {
+ComputeBuffer& Renderer::VertexBuffer(Mesh& mesh) {
     Upload(mesh);
     return (*mesh.buffers)->vertices;
 }

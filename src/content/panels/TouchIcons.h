@@ -9,14 +9,14 @@ class Texture;
 namespace content {
 
 // What the touch controls look like. All but the wheel are white, for whoever shows them to colour.
-struct TouchPictures {
+struct TouchIcons {
     using Picture = std::shared_ptr<engine::Texture>;
 
     Picture disc, ring;
     Picture left, right, throttle, brake, handbrake, move;      // signs in a ring
     Picture wheel;
 
-    static const TouchPictures& Drawn();                        // once, at the first call
+    static const TouchIcons& Drawn();                        // once, at the first call
 };
 
 }

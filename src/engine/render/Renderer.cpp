@@ -1,4 +1,4 @@
-#include "engine/render/Painter.h"
+#include "engine/render/Renderer.h"
 
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
@@ -19,11 +19,11 @@ namespace engine {
 
 namespace {
 
-std::unique_ptr<Painter> painter;
+std::unique_ptr<Renderer> renderer;
 
-using Kind = DeviceName::Kind;
+using Kind = GlHandle::Kind;
 
-void FillBuffer(unsigned target, const DeviceName& buffer, const void* data, std::size_t size) {
+void FillBuffer(unsigned target, const GlHandle& buffer, const void* data, std::size_t size) {
     glBindBuffer(target, *buffer);
     glBufferData(target, static_cast<GLsizeiptr>(size), data, GL_DYNAMIC_DRAW);
 }
@@ -45,39 +45,39 @@ struct FrameBlock {
     Vector4 eye, toSun, sun, above, horizon, below, picture, probe, probeBox;
 };
 
-struct LampBlock {
+struct LightBlock {
     Vector4 position, color, direction;
 };
 
 }
 
-Painter* Painter::Current() { return painter.get(); }
+Renderer* Renderer::Current() { return renderer.get(); }
 
-bool Painter::Open(SDL_Window* window) {
+bool Renderer::Open(SDL_Window* window) {
     Close();
-    std::unique_ptr<Painter> opened(new Painter);
+    std::unique_ptr<Renderer> opened(new Renderer);
     if (!window && !opened->StartWithoutWindow()) return false;
-    opened->device = DeviceName::DeviceOpened();
-    opened->MakeFixedThings();
-    painter = std::move(opened);
+    opened->device = GlHandle::DeviceOpened();
+    opened->CreateSharedResources();
+    renderer = std::move(opened);
     return true;
 }
 
-void Painter::Close() {
-    painter.reset();
-    DeviceName::DeviceClosed();
+void Renderer::Close() {
+    renderer.reset();
+    GlHandle::DeviceClosed();
 }
 
-Painter::~Painter() {
+Renderer::~Renderer() {
     if (!display) return;
     eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     if (surface) eglDestroySurface(display, surface);
     if (context) eglDestroyContext(display, context);
-    // The display stays open until the program ends, ready for the next painter.
+    // The display stays open until the program ends, ready for the next renderer.
 }
 
 // A context without a surface where the device offers that, else with one of a single pixel.
-bool Painter::StartWithoutWindow() {
+bool Renderer::StartWithoutWindow() {
     const bool surfaceless = epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_MESA_platform_surfaceless");
     display = surfaceless ? eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr)
                           : eglGetDisplay(EGL_DEFAULT_DISPLAY);
@@ -98,33 +98,33 @@ bool Painter::StartWithoutWindow() {
     return eglMakeCurrent(display, surface, surface, context);
 }
 
-void Painter::MakeFixedThings() {
-    MakeFixedPrograms();
+void Renderer::CreateSharedResources() {
+    CreateSharedPrograms();
 
-    frameBlock = DeviceName(Kind::Buffer);
-    lampBlock = DeviceName(Kind::Buffer);
+    frameBlock = GlHandle(Kind::Buffer);
+    lightBlock = GlHandle(Kind::Buffer);
     FillBuffer(GL_UNIFORM_BUFFER, frameBlock, nullptr, sizeof(FrameBlock));
-    FillBuffer(GL_UNIFORM_BUFFER, lampBlock, nullptr, sizeof(LampBlock) * Picture::kMostLamps);
+    FillBuffer(GL_UNIFORM_BUFFER, lightBlock, nullptr, sizeof(LightBlock) * DrawList::kMaxLights);
     glBindBufferBase(GL_UNIFORM_BUFFER, 0, *frameBlock);
-    glBindBufferBase(GL_UNIFORM_BUFFER, 1, *lampBlock);
+    glBindBufferBase(GL_UNIFORM_BUFFER, 1, *lightBlock);
 
-    lampMasks = DeviceName(Kind::Texture);
-    glBindTexture(GL_TEXTURE_2D, *lampMasks);
-    glTexStorage2D(GL_TEXTURE_2D, 1, GL_R32UI, Picture::kColumns, Picture::kRows);
+    tileLightMasks = GlHandle(Kind::Texture);
+    glBindTexture(GL_TEXTURE_2D, *tileLightMasks);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_R32UI, DrawList::kTileColumns, DrawList::kTileRows);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
 
-    white = DeviceName(Kind::Texture);
+    white = GlHandle(Kind::Texture);
     const std::uint32_t pixel = ~0u;
     glBindTexture(GL_TEXTURE_2D, *white);
     glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, 1, 1);
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
 
-    noVertices = DeviceName(Kind::VertexArray);
+    noVertices = GlHandle(Kind::VertexArray);
 
-    overlayLayout = DeviceName(Kind::VertexArray);
-    overlayVertices = DeviceName(Kind::Buffer);
-    overlayIndices = DeviceName(Kind::Buffer);
+    overlayLayout = GlHandle(Kind::VertexArray);
+    overlayVertices = GlHandle(Kind::Buffer);
+    overlayIndices = GlHandle(Kind::Buffer);
     glBindVertexArray(*overlayLayout);
     glBindBuffer(GL_ARRAY_BUFFER, *overlayVertices);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *overlayIndices);
@@ -135,14 +135,14 @@ void Painter::MakeFixedThings() {
     glBindVertexArray(0);
 }
 
-void Painter::Draw(const Picture& picture, const Look& look, const Texture* target) { Draw(picture, look, Destination(target)); }
+void Renderer::Draw(const DrawList& list, const PassSettings& pass, const Texture* target) { Draw(list, pass, DestinationOf(target)); }
 
-void Painter::DrawSide(const Picture& picture, std::shared_ptr<TextureBuffers>& cube, int size, int side) {
+void Renderer::DrawCubeFace(const DrawList& list, std::shared_ptr<TextureBuffers>& cube, int size, int side) {
     if (!cube || !cube->texture || cube->size != size) {
         cube = std::make_shared<TextureBuffers>();
         cube->size = size;
-        cube->texture = DeviceName(Kind::Texture);
-        cube->framebuffer = DeviceName(Kind::Framebuffer);
+        cube->texture = GlHandle(Kind::Texture);
+        cube->framebuffer = GlHandle(Kind::Framebuffer);
         glActiveTexture(GL_TEXTURE2);
         glBindTexture(GL_TEXTURE_CUBE_MAP, *cube->texture);
         glTexStorage2D(GL_TEXTURE_CUBE_MAP, 1 + static_cast<int>(std::log2(size)), GL_RGBA8, size, size);
@@ -150,99 +150,99 @@ void Painter::DrawSide(const Picture& picture, std::shared_ptr<TextureBuffers>& 
     }
     glBindFramebuffer(GL_FRAMEBUFFER, *cube->framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_CUBE_MAP_POSITIVE_X + side, *cube->texture, 0);
-    Draw(picture, {.toneCurve = false}, Place{*cube->framebuffer, size, size});
+    Draw(list, {.toneCurve = false}, Destination{*cube->framebuffer, size, size});
     glActiveTexture(GL_TEXTURE2);
     glBindTexture(GL_TEXTURE_CUBE_MAP, *cube->texture);
     glGenerateMipmap(GL_TEXTURE_CUBE_MAP);
 }
 
-void Painter::Draw(const Picture& picture, const Look& look, const Place& place) {
-    const int width = std::max(1, static_cast<int>(std::lround(place.width * look.scale)));
-    const int height = std::max(1, static_cast<int>(std::lround(place.height * look.scale)));
-    WriteFrame(picture, look, width, height);
-    if (picture.shadowSize) DrawShadows(picture);
+void Renderer::Draw(const DrawList& list, const PassSettings& pass, const Destination& destination) {
+    const int width = std::max(1, static_cast<int>(std::lround(destination.width * pass.scale)));
+    const int height = std::max(1, static_cast<int>(std::lround(destination.height * pass.scale)));
+    WriteFrame(list, pass, width, height);
+    if (list.shadowSize) DrawShadows(list);
 
-    const Surface& scene = FindSurface(width, height, look.samples, true);
+    const RenderTarget& scene = FindTarget(width, height, pass.samples, true);
     glBindFramebuffer(GL_FRAMEBUFFER, *scene.framebuffer);
     glViewport(0, 0, width, height);
     glDepthMask(true);
-    const Color back = look.background.value_or(Color{0, 0, 0, 1});
+    const Color back = pass.background.value_or(Color{0, 0, 0, 1});
     glClearColor(back.r, back.g, back.b, back.a);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LEQUAL);
-    DrawItems(picture, picture.solid);
-    if (!look.background) DrawSky();
+    DrawItems(list, list.opaque);
+    if (!pass.background) DrawSky();
     glDepthMask(false);
     glEnable(GL_BLEND);
-    DrawItems(picture, picture.decals);
-    DrawItems(picture, picture.seeThrough);
+    DrawItems(list, list.decals);
+    DrawItems(list, list.transparent);
     glDisable(GL_BLEND);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
 
-    HandOver(scene, place);
+    Resolve(scene, destination);
 }
 
-// Samples are joined at the size of the scene first: a device does not do that and stretch in one go.
-void Painter::HandOver(const Surface& scene, const Place& place) {
+// The multisample resolve happens at the size of the scene first: one blit cannot both resolve and stretch.
+void Renderer::Resolve(const RenderTarget& scene, const Destination& destination) {
     const GLenum depth = GL_DEPTH_ATTACHMENT;
     glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &depth);         // spares a phone writing it to memory
-    const Surface* from = &scene;
+    const RenderTarget* from = &scene;
     if (scene.samples > 1) {
-        from = &FindSurface(scene.width, scene.height, 1, false);
+        from = &FindTarget(scene.width, scene.height, 1, false);
         glBindFramebuffer(GL_READ_FRAMEBUFFER, *scene.framebuffer);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, *from->framebuffer);
         glBlitFramebuffer(0, 0, scene.width, scene.height, 0, 0, scene.width, scene.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, *from->framebuffer);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, place.framebuffer);
-    glBlitFramebuffer(0, 0, scene.width, scene.height, 0, 0, place.width, place.height, GL_COLOR_BUFFER_BIT, GL_LINEAR);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, destination.framebuffer);
+    glBlitFramebuffer(0, 0, scene.width, scene.height, 0, 0, destination.width, destination.height, GL_COLOR_BUFFER_BIT, GL_LINEAR);
 }
 
-void Painter::WriteFrame(const Picture& picture, const Look& look, int width, int height) {
-    const Matrix4 eyeToClip = picture.view.EyeToClip();
-    const float shadowTexel = picture.shadowSize ? 1.0f / static_cast<float>(picture.shadowSize) : 0;
-    const float metresPerTexel = picture.shadowSize ? 2 * shadowTexel / glm::length(Vector3(glm::transpose(picture.eyeToShadow)[0])) : 0;
+void Renderer::WriteFrame(const DrawList& list, const PassSettings& pass, int width, int height) {
+    const Matrix4 eyeToClip = list.view.EyeToClip();
+    const float shadowTexel = list.shadowSize ? 1.0f / static_cast<float>(list.shadowSize) : 0;
+    const float metresPerTexel = list.shadowSize ? 2 * shadowTexel / glm::length(Vector3(glm::transpose(list.eyeToShadow)[0])) : 0;
     FrameBlock frame{
         .eyeToClip = eyeToClip,
         .clipToEye = glm::inverse(eyeToClip),
-        .eyeToShadow = picture.eyeToShadow,
-        .eye = {picture.view.eye, static_cast<float>(std::fmod(Time::Now(), 3600))},
-        .toSun = {picture.toSun, shadowTexel},
-        .sun = {picture.sun, 0},
-        .above = {picture.above, 0},
-        .horizon = {picture.horizon, 0},
-        .below = {picture.below, picture.haze},
-        .picture = {Picture::kColumns / static_cast<float>(width), Picture::kRows / static_cast<float>(height), look.toneCurve ? 1 : 0,
+        .eyeToShadow = list.eyeToShadow,
+        .eye = {list.view.eye, static_cast<float>(std::fmod(Time::Now(), 3600))},
+        .toSun = {list.toSun, shadowTexel},
+        .sun = {list.sun, 0},
+        .above = {list.above, 0},
+        .horizon = {list.horizon, 0},
+        .below = {list.below, list.fog},
+        .picture = {DrawList::kTileColumns / static_cast<float>(width), DrawList::kTileRows / static_cast<float>(height), pass.toneCurve ? 1 : 0,
                     metresPerTexel},
     };
-    if (picture.probe && picture.probe->Sides()->texture) {
-        const TextureBuffers& sides = *picture.probe->Sides();
-        frame.probe = {picture.probe->Host().Position() - picture.view.eye, std::log2(sides.size)};
-        frame.probeBox = {picture.probe->box / 2.0f, 0};
+    if (list.probe && list.probe->Sides()->texture) {
+        const TextureBuffers& sides = *list.probe->Sides();
+        frame.probe = {list.probe->Host().Position() - list.view.eye, std::log2(sides.size)};
+        frame.probeBox = {list.probe->box / 2.0f, 0};
         glActiveTexture(GL_TEXTURE2);
         glBindTexture(GL_TEXTURE_CUBE_MAP, *sides.texture);
     }
     FillBuffer(GL_UNIFORM_BUFFER, frameBlock, &frame, sizeof frame);
 
-    LampBlock lamps[Picture::kMostLamps] = {};
-    for (std::size_t i = 0; i < picture.lamps.size(); ++i) {
-        const Picture::Lamp& lamp = picture.lamps[i];
-        lamps[i] = {{lamp.position, lamp.range}, {lamp.color, 0}, {lamp.direction, lamp.cosine}};
+    LightBlock lights[DrawList::kMaxLights] = {};
+    for (std::size_t i = 0; i < list.lights.size(); ++i) {
+        const DrawList::LightItem& lamp = list.lights[i];
+        lights[i] = {{lamp.position, lamp.range}, {lamp.color, 0}, {lamp.direction, lamp.cosine}};
     }
-    FillBuffer(GL_UNIFORM_BUFFER, lampBlock, lamps, sizeof lamps);
+    FillBuffer(GL_UNIFORM_BUFFER, lightBlock, lights, sizeof lights);
 
     glActiveTexture(GL_TEXTURE1);
-    glBindTexture(GL_TEXTURE_2D, *lampMasks);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, Picture::kColumns, Picture::kRows, GL_RED_INTEGER, GL_UNSIGNED_INT, picture.lampMasks);
+    glBindTexture(GL_TEXTURE_2D, *tileLightMasks);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, DrawList::kTileColumns, DrawList::kTileRows, GL_RED_INTEGER, GL_UNSIGNED_INT, list.tileLightMasks);
 }
 
-void Painter::DrawShadows(const Picture& picture) {
-    if (!shadowMap || shadowSize != picture.shadowSize) {
-        shadowSize = picture.shadowSize;
-        shadowMap = DeviceName(Kind::Texture);
+void Renderer::DrawShadows(const DrawList& list) {
+    if (!shadowMap || shadowSize != list.shadowSize) {
+        shadowSize = list.shadowSize;
+        shadowMap = GlHandle(Kind::Texture);
         glActiveTexture(GL_TEXTURE0);
         glBindTexture(GL_TEXTURE_2D, *shadowMap);
         glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, shadowSize, shadowSize);
@@ -251,7 +251,7 @@ void Painter::DrawShadows(const Picture& picture) {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
-        shadowFramebuffer = DeviceName(Kind::Framebuffer);
+        shadowFramebuffer = GlHandle(Kind::Framebuffer);
         glBindFramebuffer(GL_FRAMEBUFFER, *shadowFramebuffer);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, *shadowMap, 0);
     }
@@ -267,19 +267,19 @@ void Painter::DrawShadows(const Picture& picture) {
 
     glUseProgram(*shadowProgram);
     const int object = glGetUniformLocation(*shadowProgram, "object");
-    for (const std::uint32_t index : picture.casters) DrawMesh(picture.items[index], object);
+    for (const std::uint32_t index : list.casters) DrawMesh(list.items[index], object);
     glDisable(GL_POLYGON_OFFSET_FILL);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, *shadowMap);
 }
 
-void Painter::DrawItems(const Picture& picture, const std::vector<std::uint32_t>& order) {
+void Renderer::DrawItems(const DrawList& list, const std::vector<std::uint32_t>& order) {
     const Shader* shader = nullptr;
     const ShaderPrograms* programs = nullptr;
     const Material* material = nullptr;
     const Properties* overrides = nullptr;
     for (const std::uint32_t index : order) {
-        const Picture::Item& item = picture.items[index];
+        const DrawList::Item& item = list.items[index];
         if (item.material->shader.get() != shader) {
             shader = item.material->shader.get();
             programs = &Programs(*shader, item.decal >= 0);
@@ -295,16 +295,16 @@ void Painter::DrawItems(const Picture& picture, const std::vector<std::uint32_t>
             UseMaterial(*programs, *material, overrides);
         }
         if (item.decal >= 0) {
-            Matrix4 rows = glm::transpose(picture.stamps[item.decal].eyeToBox);
-            rows[3] = Vector4(picture.stamps[item.decal].fade);
-            glUniform4fv(programs->stamp, 4, &rows[0][0]);
+            Matrix4 rows = glm::transpose(list.decalItems[item.decal].eyeToBox);
+            rows[3] = Vector4(list.decalItems[item.decal].fade);
+            glUniform4fv(programs->decalBox, 4, &rows[0][0]);
         }
         glFrontFace(glm::determinant(glm::mat3(item.toEye)) < 0 ? GL_CCW : GL_CW);
         DrawMesh(item, programs->object);
     }
 }
 
-void Painter::DrawMesh(const Picture::Item& item, int object) {
+void Renderer::DrawMesh(const DrawList::Item& item, int object) {
     const MeshBuffers& buffers = Upload(*item.mesh);
     const MeshBuffers::Submesh& submesh = buffers.submeshes[item.submesh];
     glBindVertexArray(*buffers.layout);
@@ -314,7 +314,7 @@ void Painter::DrawMesh(const Picture::Item& item, int object) {
     glDrawElements(GL_TRIANGLES, submesh.count, GL_UNSIGNED_INT, reinterpret_cast<void*>(submesh.first * sizeof(std::uint32_t)));
 }
 
-void Painter::UseShader(const Shader& shader, const ShaderPrograms& programs) {
+void Renderer::UseShader(const Shader& shader, const ShaderPrograms& programs) {
     const auto turn = [](GLenum feature, bool on) { on ? glEnable(feature) : glDisable(feature); };
     glUseProgram(*programs.program);
     turn(GL_CULL_FACE, !shader.bothSides);
@@ -323,7 +323,7 @@ void Painter::UseShader(const Shader& shader, const ShaderPrograms& programs) {
     glBlendFunc(GL_ONE, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
 }
 
-void Painter::UseMaterial(const ShaderPrograms& programs, const Material& material, const Properties* overrides) {
+void Renderer::UseMaterial(const ShaderPrograms& programs, const Material& material, const Properties* overrides) {
     const auto find = [&](Property property) -> const Properties::Entry* {
         for (const Properties* source :
              {overrides, static_cast<const Properties*>(&Graphics::globals), static_cast<const Properties*>(&material)})
@@ -341,7 +341,7 @@ void Painter::UseMaterial(const ShaderPrograms& programs, const Material& materi
     }
 }
 
-void Painter::DrawSky() {
+void Renderer::DrawSky() {
     glUseProgram(*skyProgram);
     glDisable(GL_CULL_FACE);
     glDisable(GL_POLYGON_OFFSET_FILL);
@@ -350,12 +350,12 @@ void Painter::DrawSky() {
     glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
-void Painter::DrawOverlay(std::span<const OverlayVertex> vertices, std::span<const std::uint16_t> indices,
+void Renderer::DrawOverlay(std::span<const OverlayVertex> vertices, std::span<const std::uint16_t> indices,
                           std::span<const OverlayPiece> pieces) {
-    const Place place = Destination(nullptr);
-    const Vector2 screen(Screen::width, Screen::height), scale = Vector2(place.width, place.height) / screen;
-    glBindFramebuffer(GL_FRAMEBUFFER, place.framebuffer);
-    glViewport(0, 0, place.width, place.height);
+    const Destination destination = DestinationOf(nullptr);
+    const Vector2 screen(Screen::width, Screen::height), scale = Vector2(destination.width, destination.height) / screen;
+    glBindFramebuffer(GL_FRAMEBUFFER, destination.framebuffer);
+    glViewport(0, 0, destination.width, destination.height);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glEnable(GL_BLEND);
@@ -385,29 +385,29 @@ void Painter::DrawOverlay(std::span<const OverlayVertex> vertices, std::span<con
     glDisable(GL_BLEND);
 }
 
-Painter::Place Painter::Destination(const Texture* target) {
+Renderer::Destination Renderer::DestinationOf(const Texture* target) {
     if (target) {
         MakeTarget(*target);
         return {*target->buffers->framebuffer, target->width, target->height};
     }
-    return photo.framebuffer ? photo : Place{0, Screen::width, Screen::height};
+    return photo.framebuffer ? photo : Destination{0, Screen::width, Screen::height};
 }
 
-Painter::Surface& Painter::FindSurface(int width, int height, int samples, bool withDepth) {
+Renderer::RenderTarget& Renderer::FindTarget(int width, int height, int samples, bool withDepth) {
     ++uses;
-    for (Surface& known : surfaces)
+    for (RenderTarget& known : targets)
         if (known.width == width && known.height == height && known.samples == samples && static_cast<bool>(known.depth) == withDepth) {
             known.lastUse = uses;
             return known;
         }
     // Windows and photos change their size; what none of the last pictures used goes.
-    surfaces.remove_if([this](const Surface& known) { return known.lastUse + 100 < uses; });
+    targets.remove_if([this](const RenderTarget& known) { return known.lastUse + 100 < uses; });
 
-    Surface& made = surfaces.emplace_back(Surface{.width = width, .height = height, .samples = samples, .lastUse = uses});
-    made.framebuffer = DeviceName(Kind::Framebuffer);
+    RenderTarget& made = targets.emplace_back(RenderTarget{.width = width, .height = height, .samples = samples, .lastUse = uses});
+    made.framebuffer = GlHandle(Kind::Framebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, *made.framebuffer);
-    const auto attach = [&](DeviceName& buffer, GLenum format, GLenum part) {
-        buffer = DeviceName(Kind::Renderbuffer);
+    const auto attach = [&](GlHandle& buffer, GLenum format, GLenum part) {
+        buffer = GlHandle(Kind::Renderbuffer);
         glBindRenderbuffer(GL_RENDERBUFFER, *buffer);
         glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples > 1 ? samples : 0, format, width, height);
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, part, GL_RENDERBUFFER, *buffer);
@@ -417,41 +417,41 @@ Painter::Surface& Painter::FindSurface(int width, int height, int samples, bool 
     return made;
 }
 
-int Painter::LargestPicture() const {
+int Renderer::MaxTargetSize() const {
     int largest = 0;
     glGetIntegerv(GL_MAX_RENDERBUFFER_SIZE, &largest);
     return largest;
 }
 
 // No samples at all: so it is not the surface of this size in which those of the scene are joined.
-void Painter::BeginPhoto(int width, int height) { photo = {*FindSurface(width, height, 0, false).framebuffer, width, height}; }
+void Renderer::BeginPhoto(int width, int height) { photo = {*FindTarget(width, height, 0, false).framebuffer, width, height}; }
 
-std::vector<std::uint32_t> Painter::EndPhoto() {
+std::vector<std::uint32_t> Renderer::EndPhoto() {
     const std::vector<std::uint32_t> pixels = ReadPixels(photo);
     photo = {};
     return pixels;
 }
 
-std::vector<std::uint32_t> Painter::ReadPixels(const Place& place) {
-    std::vector<std::uint32_t> pixels(static_cast<std::size_t>(place.width) * place.height);
-    glBindFramebuffer(GL_FRAMEBUFFER, place.framebuffer);
-    glReadPixels(0, 0, place.width, place.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+std::vector<std::uint32_t> Renderer::ReadPixels(const Destination& destination) {
+    std::vector<std::uint32_t> pixels(static_cast<std::size_t>(destination.width) * destination.height);
+    glBindFramebuffer(GL_FRAMEBUFFER, destination.framebuffer);
+    glReadPixels(0, 0, destination.width, destination.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     return pixels;
 }
 
-bool Painter::MakeTarget(const Texture& texture) {
+bool Renderer::MakeTarget(const Texture& texture) {
     if (!texture.buffers) texture.buffers = std::make_shared<TextureBuffers>();
     TextureBuffers& buffers = *texture.buffers;
     if (buffers.framebuffer) return true;
-    if (std::max(texture.width, texture.height) > LargestPicture() || std::min(texture.width, texture.height) < 1) return false;
+    if (std::max(texture.width, texture.height) > MaxTargetSize() || std::min(texture.width, texture.height) < 1) return false;
 
-    buffers.texture = DeviceName(Kind::Texture);
+    buffers.texture = GlHandle(Kind::Texture);
     glActiveTexture(GL_TEXTURE0 + kFirstTextureUnit);
     glBindTexture(GL_TEXTURE_2D, *buffers.texture);
     glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, texture.width, texture.height);
     SetSampling(texture);
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.width, texture.height, GL_RGBA, GL_UNSIGNED_BYTE, texture.pixels.data());
-    buffers.framebuffer = DeviceName(Kind::Framebuffer);
+    buffers.framebuffer = GlHandle(Kind::Framebuffer);
     int drawnOn = 0;                            // a picture may be under way that shows this one
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &drawnOn);
     glBindFramebuffer(GL_FRAMEBUFFER, *buffers.framebuffer);
@@ -461,19 +461,19 @@ bool Painter::MakeTarget(const Texture& texture) {
     return complete;
 }
 
-std::vector<std::uint32_t> Painter::Read(const Texture& target) { return ReadPixels(Destination(&target)); }
+std::vector<std::uint32_t> Renderer::Read(const Texture& target) { return ReadPixels(DestinationOf(&target)); }
 
-void Painter::SetSampling(const Texture& texture) {
+void Renderer::SetSampling(const Texture& texture) {
     const bool linear = texture.filter == Texture::Filter::Linear;
-    const GLint near = linear ? GL_LINEAR : GL_NEAREST, edge = texture.edge == Texture::Edge::Repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
-    const GLint far = !texture.smallerCopies ? near : linear ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_NEAREST;
+    const GLint near = linear ? GL_LINEAR : GL_NEAREST, wrap = texture.wrap == Texture::Wrap::Repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+    const GLint far = !texture.mipmaps ? near : linear ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_NEAREST;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, near);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, far);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, edge);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, edge);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
 }
 
-void Painter::BindTexture(int unit, const Texture* texture) {
+void Renderer::BindTexture(int unit, const Texture* texture) {
     glActiveTexture(GL_TEXTURE0 + unit);
     if (!texture) {
         glBindTexture(GL_TEXTURE_2D, *white);
@@ -488,21 +488,21 @@ void Painter::BindTexture(int unit, const Texture* texture) {
     if (!texture->buffers) texture->buffers = std::make_shared<TextureBuffers>();
     TextureBuffers& buffers = *texture->buffers;
     const bool isNew = !buffers.texture;
-    if (isNew) buffers.texture = DeviceName(Kind::Texture);
+    if (isNew) buffers.texture = GlHandle(Kind::Texture);
     glBindTexture(GL_TEXTURE_2D, *buffers.texture);
     if (!isNew && buffers.version == texture->version) return;
 
     if (isNew) {
-        const int levels = texture->smallerCopies ? 1 + static_cast<int>(std::log2(std::max(texture->width, texture->height))) : 1;
+        const int levels = texture->mipmaps ? 1 + static_cast<int>(std::log2(std::max(texture->width, texture->height))) : 1;
         glTexStorage2D(GL_TEXTURE_2D, levels, GL_RGBA8, texture->width, texture->height);
         SetSampling(*texture);
     }
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture->width, texture->height, GL_RGBA, GL_UNSIGNED_BYTE, texture->pixels.data());
-    if (texture->smallerCopies) glGenerateMipmap(GL_TEXTURE_2D);
+    if (texture->mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
     buffers.version = texture->version;
 }
 
-const MeshBuffers& Painter::Upload(Mesh& mesh) {
+const MeshBuffers& Renderer::Upload(Mesh& mesh) {
     std::shared_ptr<MeshBuffers>& buffers = *mesh.buffers;
     const bool isNew = !buffers || !buffers->layout;
     if (isNew) buffers = MakeMeshBuffers();
@@ -516,15 +516,15 @@ const MeshBuffers& Painter::Upload(Mesh& mesh) {
     return *buffers;
 }
 
-std::shared_ptr<MeshBuffers> Painter::MakeMeshBuffers() {
+std::shared_ptr<MeshBuffers> Renderer::MakeMeshBuffers() {
     auto buffers = std::make_shared<MeshBuffers>();
-    buffers->layout = DeviceName(Kind::VertexArray);
-    buffers->vertices.buffer = DeviceName(Kind::Buffer);
-    buffers->extras = DeviceName(Kind::Buffer);
-    buffers->corners = DeviceName(Kind::Buffer);
+    buffers->layout = GlHandle(Kind::VertexArray);
+    buffers->vertices.buffer = GlHandle(Kind::Buffer);
+    buffers->extras = GlHandle(Kind::Buffer);
+    buffers->indices = GlHandle(Kind::Buffer);
 
     glBindVertexArray(*buffers->layout);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *buffers->corners);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *buffers->indices);
     glBindBuffer(GL_ARRAY_BUFFER, *buffers->vertices.buffer);
     glVertexAttribPointer(0, 3, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, position)));
     glVertexAttribPointer(1, 3, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, normal)));
@@ -537,7 +537,7 @@ std::shared_ptr<MeshBuffers> Painter::MakeMeshBuffers() {
 }
 
 // An array that does not fit the positions counts as absent.
-void Painter::UploadVertices(const Mesh& mesh, MeshBuffers& buffers) {
+void Renderer::UploadVertices(const Mesh& mesh, MeshBuffers& buffers) {
     const std::size_t count = mesh.positions.size();
     const bool normals = mesh.normals.size() == count, tangents = mesh.tangents.size() == count;
     staging.resize(count * sizeof(Vertex));
@@ -548,7 +548,7 @@ void Painter::UploadVertices(const Mesh& mesh, MeshBuffers& buffers) {
     buffers.vertexWrites = mesh.vertexWrites.count;
 }
 
-void Painter::UploadExtras(const Mesh& mesh, MeshBuffers& buffers) {
+void Renderer::UploadExtras(const Mesh& mesh, MeshBuffers& buffers) {
     const std::size_t count = mesh.positions.size();
     const bool uvs = mesh.uvs.size() == count, colors = mesh.colors.size() == count;
     static const std::uint64_t kWhite = glm::packHalf4x16(Color{1});
@@ -560,18 +560,18 @@ void Painter::UploadExtras(const Mesh& mesh, MeshBuffers& buffers) {
     buffers.extraWrites = mesh.extraWrites.count;
 }
 
-void Painter::UploadTriangles(const Mesh& mesh, MeshBuffers& buffers) {
-    cornerStaging.clear();
+void Renderer::UploadTriangles(const Mesh& mesh, MeshBuffers& buffers) {
+    indexStaging.clear();
     buffers.submeshes.clear();
-    for (const auto& corners : mesh.triangles) {
-        const std::size_t first = cornerStaging.size();
-        for (std::size_t i = 0; i + 2 < corners.size(); i += 3)
-            if (std::max({corners[i], corners[i + 1], corners[i + 2]}) < mesh.positions.size())
-                cornerStaging.insert(cornerStaging.end(), {corners[i], corners[i + 1], corners[i + 2]});
-        buffers.submeshes.push_back({static_cast<int>(first), static_cast<int>(cornerStaging.size() - first)});
+    for (const auto& indices : mesh.triangles) {
+        const std::size_t first = indexStaging.size();
+        for (std::size_t i = 0; i + 2 < indices.size(); i += 3)
+            if (std::max({indices[i], indices[i + 1], indices[i + 2]}) < mesh.positions.size())
+                indexStaging.insert(indexStaging.end(), {indices[i], indices[i + 1], indices[i + 2]});
+        buffers.submeshes.push_back({static_cast<int>(first), static_cast<int>(indexStaging.size() - first)});
     }
     glBindVertexArray(*buffers.layout);         // it remembers the list of corners
-    FillBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers.corners, cornerStaging.data(), cornerStaging.size() * sizeof(std::uint32_t));
+    FillBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers.indices, indexStaging.data(), indexStaging.size() * sizeof(std::uint32_t));
     buffers.triangleWrites = mesh.triangleWrites.count;
 }
 

@@ -6,7 +6,7 @@ namespace engine {
 
 // Ready-made looks without pictures: all detail is computed. Content adds them to Assets under its own names,
 // or starts from one and changes it. Each has "_BaseColor".
-class Surfaces {
+class SurfaceShaders {
 public:
     static Shader Plain();      // "_Roughness" and "_Metal" 0..1; "_Indoors" 0..1, light that windows let in from all around
     static Shader Paint();      // flakes under clear lacquer; "_RimColor" shows at flat angles, "_EmissionColor" where "_EMISSION" is 1

@@ -1,16 +1,16 @@
-#include "content/scenes/Looks.h"
+#include "content/scenes/SceneMaterials.h"
 
 #include <vector>
 
 #include "content/Materials.h"
 #include "engine/render/Material.h"
 #include "engine/render/Shader.h"
-#include "engine/render/Surfaces.h"
+#include "engine/render/SurfaceShaders.h"
 
 using engine::Color;
 using engine::Material;
 using engine::Shader;
-using engine::Surfaces;
+using engine::SurfaceShaders;
 
 namespace {
 
@@ -22,12 +22,12 @@ std::shared_ptr<Material> Make(const std::shared_ptr<const Shader>& shader, Colo
 
 // Meadows, and all that is loose: one shader, since each takes a while to be made.
 std::shared_ptr<const Shader> Soft() {
-    static const auto shader = std::make_shared<const Shader>(Surfaces::Grass());
+    static const auto shader = std::make_shared<const Shader>(SurfaceShaders::Grass());
     return shader;
 }
 
 Shader Hard() {
-    Shader hard = Surfaces::Asphalt();
+    Shader hard = SurfaceShaders::Asphalt();
     hard.name = "Hard ground";
     hard.properties.emplace_back("_Wet", Color{0});
     hard.surface += R"(
@@ -42,7 +42,7 @@ Shader Hard() {
 }
 
 Shader PaintedRoad() {
-    Shader road = Surfaces::Asphalt();
+    Shader road = SurfaceShaders::Asphalt();
     road.name = "Road";
     road.surface += R"(
     // Long streaks and two tracks in each lane, which tyres polish. Here and there a piece was mended.
@@ -76,12 +76,12 @@ Shader PaintedRoad() {
 
 }
 
-std::shared_ptr<Material> content::Looks::Road() {
+std::shared_ptr<Material> content::SceneMaterials::Road() {
     static const auto material = Make(std::make_shared<const Shader>(PaintedRoad()), {0.345f, 0.35f, 0.36f, 1});
     return material;
 }
 
-std::shared_ptr<Material> content::Looks::Of(Ground ground) {
+std::shared_ptr<Material> content::SceneMaterials::Of(Ground ground) {
     static const auto materials = [] {
         const auto hard = std::make_shared<const Shader>(Hard());
         // By Ground
@@ -94,19 +94,19 @@ std::shared_ptr<Material> content::Looks::Of(Ground ground) {
     return materials.at(static_cast<std::size_t>(ground));
 }
 
-std::shared_ptr<Material> content::Looks::Land() {
+std::shared_ptr<Material> content::SceneMaterials::Land() {
     static const auto material = Make(Soft(), Color(1));
     return material;
 }
 
-std::shared_ptr<Material> content::Looks::Steel() {
+std::shared_ptr<Material> content::SceneMaterials::Steel() {
     static const auto material = Plain({0.66f, 0.68f, 0.70f, 1}, 0.5f, 0.7f);
     return material;
 }
 
-std::shared_ptr<Material> content::Looks::Things() {
+std::shared_ptr<Material> content::SceneMaterials::VertexColored() {
     static const auto material = [] {
-        Shader things = Surfaces::Plain();
+        Shader things = SurfaceShaders::Plain();
         things.name = "Things";
         things.surface += R"(
     if (vertexColor.a < 0.99) {

@@ -1,4 +1,4 @@
-#include "engine/core/Life.h"
+#include "engine/core/Lifecycle.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -12,15 +12,15 @@
 namespace engine {
 
 // Never destroyed, so that objects may outlive everything static.
-Life::Lists& Life::All() {
+Lifecycle::Lists& Lifecycle::All() {
     static Lists& lists = *new Lists;
     return lists;
 }
 
-std::vector<SceneObject*>& Life::Roots(bool inScene) { return inScene ? All().sceneRoots : All().templates; }
+std::vector<SceneObject*>& Lifecycle::Roots(bool inScene) { return inScene ? All().sceneRoots : All().templates; }
 
 // Takes over what follows from the parent. False when nothing changed, hence nothing below either.
-bool Life::Inherit(SceneObject& object) {
+bool Lifecycle::Inherit(SceneObject& object) {
     const SceneObject* const parent = object.parent;
     const bool activeInTree = object.active && (!parent || parent->activeInTree);
     const bool inScene = parent ? parent->inScene : object.inScene;
@@ -34,27 +34,27 @@ bool Life::Inherit(SceneObject& object) {
     return true;
 }
 
-void Life::InheritBelow(SceneObject& object) {
+void Lifecycle::InheritBelow(SceneObject& object) {
     Inherit(object);
     for (SceneObject* child : object.children) InheritBelow(*child);
 }
 
-template <class Condition> void Life::Collect(const SceneObject& tree, Batch& batch, Condition condition) {
+template <class Condition> void Lifecycle::Collect(const SceneObject& tree, Batch& batch, Condition condition) {
     for (const auto& attached : tree.components)
         if (condition(*attached.component)) batch.Add(attached.component);
     for (const SceneObject* child : tree.children) Collect(*child, batch, condition);
 }
 
-void Life::SortByRank(Batch& batch) {
+void Lifecycle::SortByRank(Batch& batch) {
     std::ranges::sort(batch.Items(), {}, &Component::rank);
 }
 
-bool Life::MayBegin(const Component& component) {
+bool Lifecycle::MayBegin(const Component& component) {
     const SceneObject& host = *component.host;
     return host.activeInTree && host.inScene && !host.doomed && !component.marked && !component.ended;
 }
 
-void Life::Begin(std::span<SceneObject* const> trees) {
+void Lifecycle::Begin(std::span<SceneObject* const> trees) {
     ++World::additions;
     for (SceneObject* tree : trees) InheritBelow(*tree);
 
@@ -66,14 +66,14 @@ void Life::Begin(std::span<SceneObject* const> trees) {
     Begin(batch);
 }
 
-void Life::Update(SceneObject& tree) {
+void Lifecycle::Update(SceneObject& tree) {
     if (!Inherit(tree)) return;
     End(tree);
     SceneObject* const trees[] = {&tree};
     Begin(trees);
 }
 
-void Life::Begin(Component& component) {
+void Lifecycle::Begin(Component& component) {
     if (!MayBegin(component)) return;
     Batch batch;
     batch.Add(&component);
@@ -82,7 +82,7 @@ void Life::Begin(Component& component) {
 
 // All that begins goes through here: first everything is created that may be, then everything is enabled that may be.
 // A hook can take back either from those behind it. What waits here gets its hooks here, whatever is switched meanwhile.
-void Life::Begin(Batch& batch) {
+void Lifecycle::Begin(Batch& batch) {
     for (Component* component : batch.Items()) {
         component->waiting = true;
         if (!component->created) component->rank = component->type->Rank(++All().joined);
@@ -102,7 +102,7 @@ void Life::Begin(Batch& batch) {
 }
 
 // Ends what runs on objects that are not active in the scene any more.
-void Life::End(const SceneObject& tree) {
+void Lifecycle::End(const SceneObject& tree) {
     const auto mustEnd = [](const Component& component) {
         return (component.running || component.routines) && !(component.host->activeInTree && component.host->inScene);
     };
@@ -115,14 +115,14 @@ void Life::End(const SceneObject& tree) {
         if (mustEnd(*batch[i])) Routines::StopAll(*batch[i]);
 }
 
-void Life::SetEnabled(Component& component, bool enabled) {
+void Lifecycle::SetEnabled(Component& component, bool enabled) {
     if (component.enabled == enabled) return;
     component.enabled = enabled;
     if (!enabled) Disable(component);
     else if (component.created && !component.waiting && !component.running && MayBegin(component)) Enable(component);
 }
 
-void Life::Create(Component& component) {
+void Lifecycle::Create(Component& component) {
     constexpr HookSet kCalledOnce = Bit(HookNumber::OnCreate) | Bit(HookNumber::OnEnable) | Bit(HookNumber::OnStart) |
                                     Bit(HookNumber::OnDisable) | Bit(HookNumber::OnDestroy);
     const HookSet hooks = component.type->hooks & ~kCalledOnce;
@@ -133,7 +133,7 @@ void Life::Create(Component& component) {
     CallGuarded([&] { component.OnCreate(); });
 }
 
-void Life::Enable(Component& component) {
+void Lifecycle::Enable(Component& component) {
     component.running = true;
     if (!component.started && !component.toStart) {
         component.toStart = true;
@@ -142,12 +142,12 @@ void Life::Enable(Component& component) {
     CallGuarded([&] { component.OnEnable(); });
 }
 
-void Life::Disable(Component& component) {
+void Lifecycle::Disable(Component& component) {
     if (!std::exchange(component.running, false)) return;
     CallGuarded([&] { component.OnDisable(); });
 }
 
-void Life::Destroy(Component& component) {
+void Lifecycle::Destroy(Component& component) {
     if (!component.created || std::exchange(component.ended, true)) return;
     CallGuarded([&] { component.OnDestroy(); });
     Routines::StopAll(component);                           // those that others started there meanwhile
@@ -158,7 +158,7 @@ static Component& ComponentFrom(Object& object) {
     throw std::invalid_argument("The world destroys only scene objects and components");
 }
 
-void Life::Mark(Object& object, double afterSeconds) {
+void Lifecycle::Mark(Object& object, double afterSeconds) {
     if (afterSeconds > 0) {
         All().timed.push_back({&object, Time::Now() + afterSeconds});
         return;
@@ -169,7 +169,7 @@ void Life::Mark(Object& object, double afterSeconds) {
     All().marked.push_back(&object);
 }
 
-void Life::LeaveMarked() {
+void Lifecycle::LeaveMarked() {
     auto& timed = All().timed;
     for (std::size_t i = 0; i < timed.size();) {
         const Ref<Object> object = timed[i].object;
@@ -187,12 +187,12 @@ void Life::LeaveMarked() {
     marked.clear();
 }
 
-void Life::Leave(Object& object) {
+void Lifecycle::Leave(Object& object) {
     if (auto* const tree = dynamic_cast<SceneObject*>(&object)) Leave(*tree);
     else Leave(ComponentFrom(object));
 }
 
-void Life::Leave(SceneObject& tree) {
+void Lifecycle::Leave(SceneObject& tree) {
     if (!PrepareToLeave(tree)) return;
     SceneObject* const trees[] = {&tree};
     do DisableAll(trees);
@@ -202,7 +202,7 @@ void Life::Leave(SceneObject& tree) {
 
 // Hooks on the way may make new objects, which go, too. All stay present until the last hook ran: singletons that ask
 // for each other at the end would otherwise be made anew for ever.
-void Life::LeaveScene(bool keptToo) {
+void Lifecycle::LeaveScene(bool keptToo) {
     std::vector<SceneObject*> leaving;
     const auto takeNew = [&] {
         const std::size_t before = leaving.size();
@@ -219,7 +219,7 @@ void Life::LeaveScene(bool keptToo) {
 }
 
 // False when it is leaving already.
-bool Life::PrepareToLeave(SceneObject& tree) {
+bool Lifecycle::PrepareToLeave(SceneObject& tree) {
     if (std::exchange(tree.leaving, true)) return false;
     tree.marked = true;
     Inherit(tree);
@@ -227,7 +227,7 @@ bool Life::PrepareToLeave(SceneObject& tree) {
 }
 
 // A hook may move a part of a dying tree to a living one: it survives.
-void Life::DisableAll(std::span<SceneObject* const> trees) {
+void Lifecycle::DisableAll(std::span<SceneObject* const> trees) {
     {
         Batch batch;
         for (const SceneObject* tree : trees) Collect(*tree, batch, [](const Component& component) { return component.running; });
@@ -243,7 +243,7 @@ void Life::DisableAll(std::span<SceneObject* const> trees) {
 }
 
 // False when there was nothing left to call.
-bool Life::DestroyAll(std::span<SceneObject* const> trees) {
+bool Lifecycle::DestroyAll(std::span<SceneObject* const> trees) {
     Batch batch;
     for (const SceneObject* tree : trees)
         Collect(*tree, batch, [](const Component& component) { return component.created && !component.ended; });
@@ -253,7 +253,7 @@ bool Life::DestroyAll(std::span<SceneObject* const> trees) {
     return batch.Size() > 0;
 }
 
-void Life::Leave(Component& component) {
+void Lifecycle::Leave(Component& component) {
     if (std::exchange(component.leaving, true)) return;
     component.marked = true;
     Disable(component);
@@ -268,7 +268,7 @@ void Life::Leave(Component& component) {
     All().leftHooks |= component.type->hooks;
 }
 
-void Life::Bury(SceneObject& tree) {
+void Lifecycle::Bury(SceneObject& tree) {
     if (!tree.Id().Alive()) return;                         // a tree around it left meanwhile
     EndIdentities(tree);
     std::erase(tree.Siblings(), &tree);
@@ -276,7 +276,7 @@ void Life::Bury(SceneObject& tree) {
     All().left.push_back(&tree);
 }
 
-void Life::EndIdentities(SceneObject& tree) {
+void Lifecycle::EndIdentities(SceneObject& tree) {
     tree.EndIdentity();
     for (const auto& attached : tree.components) {
         attached.component->EndIdentity();
@@ -285,7 +285,7 @@ void Life::EndIdentities(SceneObject& tree) {
     for (SceneObject* child : tree.children) EndIdentities(*child);
 }
 
-void Life::FreeMemory() {
+void Lifecycle::FreeMemory() {
     Lists& all = All();
     if (all.left.empty()) return;
 
@@ -304,7 +304,7 @@ void Life::FreeMemory() {
     all.left.clear();
 }
 
-void Life::HookList::SortNewcomers() {
+void Lifecycle::HookList::SortNewcomers() {
     if (visits > 0 || sorted == components.size()) return;
     const auto middle = components.begin() + static_cast<std::ptrdiff_t>(sorted);
     std::ranges::sort(middle, components.end(), {}, &Component::rank);
@@ -312,7 +312,7 @@ void Life::HookList::SortNewcomers() {
     sorted = components.size();
 }
 
-template <class Function> void Life::Visit(HookNumber hook, Function call) {
+template <class Function> void Lifecycle::Visit(HookNumber hook, Function call) {
     HookList& list = All().hooks[static_cast<int>(hook)];
     list.SortNewcomers();
     ++list.visits;
@@ -321,7 +321,7 @@ template <class Function> void Life::Visit(HookNumber hook, Function call) {
 }
 
 // Those that begin in a start hook start right behind, in the same call.
-void Life::StartNewcomers() {
+void Lifecycle::StartNewcomers() {
     Lists& all = All();
     while (!all.newcomers.empty()) {
         std::swap(all.newcomers, all.starting);
@@ -336,35 +336,35 @@ void Life::StartNewcomers() {
     }
 }
 
-void Life::StepPhysics() {
+void Lifecycle::StepPhysics() {
     Visit(HookNumber::OnPhysicsStep, [](Component& component) {
         if (component.running && component.started) CallGuarded([&] { component.OnPhysicsStep(); });
     });
 }
 
-void Life::Frame() {
+void Lifecycle::Frame() {
     Visit(HookNumber::OnFrame, [](Component& component) {
         if (component.running && component.started) CallGuarded([&] { component.OnFrame(); });
     });
 }
 
-void Life::LateFrame() {
+void Lifecycle::LateFrame() {
     Visit(HookNumber::OnLateFrame, [](Component& component) {
         if (component.running && component.started) CallGuarded([&] { component.OnLateFrame(); });
     });
 }
 
-void Life::Call(HookNumber hook, const std::function<void(Component&)>& call) {
+void Lifecycle::Call(HookNumber hook, const std::function<void(Component&)>& call) {
     Visit(hook, [&](Component& component) {
         if (component.running) CallGuarded([&] { call(component); });
     });
 }
 
-bool Life::MayRunRoutines(const Component& component) {
+bool Lifecycle::MayRunRoutines(const Component& component) {
     const SceneObject& host = *component.host;
     return host.activeInTree && host.inScene && !component.ended && (component.created || !host.doomed);
 }
 
-bool Life::Called(const Component& component, HookNumber hook) { return component.running && component.type->hooks & Bit(hook); }
+bool Lifecycle::Called(const Component& component, HookNumber hook) { return component.running && component.type->hooks & Bit(hook); }
 
 }

@@ -1,4 +1,4 @@
-#include "content/panels/TouchPictures.h"
+#include "content/panels/TouchIcons.h"
 
 #include <algorithm>
 #include <cmath>
@@ -34,7 +34,7 @@ template <class ColorAt> std::shared_ptr<Texture> Draw(ColorAt colorAt) {
     pixels.reserve(kSize * kSize);
     for (int y = 0; y < kSize; ++y)
         for (int x = 0; x < kSize; ++x) pixels.push_back(colorAt((Vector2(x, y) + 0.5f) / (kSize / 2.0f) - 1.0f));
-    return Texture::FromPixels(kSize, kSize, pixels, Texture::Edge::Clamp);
+    return Texture::FromPixels(kSize, kSize, pixels, Texture::Wrap::Clamp);
 }
 
 template <class Shape> std::shared_ptr<Texture> DrawWhite(Shape shape) {
@@ -81,8 +81,8 @@ Color Wheel(Vector2 place) {
 
 }
 
-const content::TouchPictures& content::TouchPictures::Drawn() {
-    static const TouchPictures pictures{
+const content::TouchIcons& content::TouchIcons::Drawn() {
+    static const TouchIcons pictures{
         .disc = DrawWhite([](Vector2 place) { return Disc(place, 0.95f); }),
         .ring = DrawWhite(Frame),
         .left = DrawSign([](Vector2 place) { return Chevron(-place); }),

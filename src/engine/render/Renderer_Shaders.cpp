@@ -5,13 +5,13 @@
 #include <regex>
 
 #include "engine/core/Log.h"
-#include "engine/render/Painter.h"
+#include "engine/render/Renderer.h"
 
 namespace engine {
 
 namespace {
 
-// What every program knows of the picture. The order is that of Painter::WriteFrame.
+// What every program knows of the picture. The order is that of Renderer::WriteFrame.
 constexpr const char* kFrame = R"(#version 320 es
 precision highp float;
 precision highp int;
@@ -26,7 +26,7 @@ layout(std140, binding = 0) uniform Frame {
     vec4 sun;
     vec4 skyAbove;
     vec4 skyHorizon;
-    vec4 skyBelow;          // w: haze
+    vec4 skyBelow;          // w: fog
     vec4 picture;           // parts with lamp masks per pixel; z: tone curve; w: metres per pixel of the shadow map
     vec4 probePlace;        // from the eye; w: size as a power of 2, 0 without a probe
     vec4 probeBox;          // half sizes
@@ -68,7 +68,7 @@ vec3 Linear(vec3 color) {
     vec3 hue = color / most;
     return most * hue * hue;
 }
-vec3 Shown(vec3 light) {        // with the film curve of Narkowicz, 2015
+vec3 ToneMap(vec3 light) {        // with the film curve of Narkowicz, 2015
     light = max(light, 0.0);
     if (picture.z > 0.0) light = light * (2.51 * light + 0.03) / (light * (2.43 * light + 0.59) + 0.14);
     return sqrt(light);
@@ -141,17 +141,17 @@ in vec3 meshNormal;
 in vec4 meshTangent;
 #if DECAL
 vec2 uv;
-uniform vec4 stamp[4];      // three rows from the eye to the decal's box; then its fade
+uniform vec4 decalBox[4];      // three rows from the eye to the decal's box; then its fade
 #else
 in vec2 uv;
 #endif
 in vec4 vertexColor;
 uniform vec4 object[4];
 layout(binding = 0) uniform sampler2DShadow shadowMap;
-layout(binding = 1) uniform usampler2D lampMasks;
-struct Lamp { vec4 position; vec4 color; vec4 direction; };     // w: range, -, cosine of half the beam
+layout(binding = 1) uniform usampler2D tileLightMasks;
+struct Light { vec4 position; vec4 color; vec4 direction; };     // w: range, -, cosine of half the beam
 layout(binding = 2) uniform samplerCube probe;
-layout(std140, binding = 1) uniform Lamps { Lamp lamps[32]; };
+layout(std140, binding = 1) uniform Lights { Light lights[32]; };
 out vec4 result;
 
 struct Surface {
@@ -159,9 +159,9 @@ struct Surface {
     float alpha;
     float metal;            // 0..1
     float roughness;        // 0..1
-    float shine;            // 0..1, share of the mirrored light; none for smoke
-    float coat;             // 0..1, of clear lacquer above all
-    vec3 glow;              // light of its own
+    float shine;            // 0..1, share of the specular light; none for smoke
+    float clearCoat;             // 0..1, of lacquer above all
+    vec3 emission;              // light of its own
     vec3 normal;
 };
 vec3 position;              // in the world, m
@@ -199,7 +199,7 @@ vec3 FromNormalMap(vec3 texel) {
 constexpr const char* kLight = R"(
 const float kSunPower = 1.9, kSkyPower = 0.42;
 
-float SunShare(vec3 normal) {
+float SunShadow(vec3 normal) {
     if (toSun.w == 0.0 || object[3].x == 0.0) return 1.0;
     // Asking a little above the surface keeps it from shadowing itself.
     vec3 place = fromEye + normal * picture.w * (1.0 + 1.5 * (1.0 - max(dot(normal, toSun.xyz), 0.0)));
@@ -214,7 +214,7 @@ float SunShare(vec3 normal) {
 }
 
 // What lies in the direction of a reflection: the probe's picture in its box, else the sky.
-vec3 Mirrored(vec3 direction, float roughness, int cloudOctaves) {
+vec3 SampleEnvironment(vec3 direction, float roughness, int cloudOctaves) {
     if (probePlace.w > 0.0 && all(lessThan(abs(fromEye - probePlace.xyz), probeBox.xyz))) {
         vec3 seen = textureLod(probe, vec3(direction.x, -direction.y, direction.z), roughness * probePlace.w).rgb;
         return seen * seen;
@@ -223,8 +223,8 @@ vec3 Mirrored(vec3 direction, float roughness, int cloudOctaves) {
     return cloudOctaves > 0 ? AddClouds(light, direction, cloudOctaves) : light;
 }
 
-// Light thrown back toward the eye: x scattered, y mirrored (to be multiplied by the mirror colour).
-vec2 Reflect(vec3 n, vec3 l, float roughness) {
+// The Lambert (x) and GGX (y, Walter et al. 2007) terms of one light; y is still to be multiplied by the specular colour.
+vec2 DirectBrdf(vec3 n, vec3 l, float roughness) {
     float facing = max(dot(n, l), 0.0);
     vec3 h = normalize(l + toEye);
     float a2 = pow(max(roughness, 0.04), 4.0), nh = max(dot(n, h), 0.0), lh = max(dot(l, h), 0.0);
@@ -232,52 +232,52 @@ vec2 Reflect(vec3 n, vec3 l, float roughness) {
     return vec2(facing, facing * a2 / (d * d * max(0.1, lh * lh) * (4.0 * roughness + 2.0)));
 }
 
-// How much of the surroundings a surface mirrors, by angle and roughness (fit by Karis, 2014).
-vec3 Mirror(vec3 f0, float roughness, float nv) {
+// Fresnel and geometry terms of image-based specular light, by the analytic fit of Karis (2014).
+vec3 EnvironmentBrdf(vec3 f0, float roughness, float nv) {
     vec4 r = roughness * vec4(-1, -0.0275, -0.572, 0.022) + vec4(1, 0.0425, 1.04, -0.04);
     float a = min(r.x * r.x, exp2(-9.28 * nv)) * r.x + r.y;
     vec2 ab = vec2(-1.04, 1.04) * a + r.zw;
     return f0 * ab.x + ab.y;
 }
 
-// Scattered light in the first, mirrored light in the second: glass shows all of the latter.
-void Illuminate(Surface s, out vec3 scattered, out vec3 mirrored) {
+// Diffuse and specular light are kept apart, since glass shows all of the latter whatever its alpha.
+void Illuminate(Surface s, out vec3 diffuse, out vec3 specular) {
     vec3 n = s.normal, color = Linear(s.color);
     float nv = max(dot(n, toEye), 0.001);
     vec3 f0 = mix(vec3(0.04), color, s.metal), body = color * (1.0 - s.metal);
 
-    float share = SunShare(normalize(meshNormal));
+    float share = SunShadow(normalize(meshNormal));
     vec3 upper = Paler(mix(skyHorizon.rgb, skyAbove.rgb, 0.35), 0.45);
     vec3 sunlight = sun.rgb * kSunPower;
     vec3 lower = skyBelow.rgb * (1.0 + 2.4 * sunlight * max(toSun.y, 0.0));      // the ground throws sunlight up
     vec3 sky = mix(lower, upper, 0.5 + 0.5 * n.y) * kSkyPower;
-    vec2 fromSun = Reflect(n, toSun.xyz, s.roughness) * share;
+    vec2 fromSun = DirectBrdf(n, toSun.xyz, s.roughness) * share;
     vec3 bounced = reflect(-toEye, n);
-    scattered = body * (sky + sunlight * fromSun.x);
-    mirrored = f0 * sunlight * fromSun.y + Mirror(f0, s.roughness, nv) * Mirrored(bounced, s.roughness, 0) * mix(0.6, 1.0, share);
+    diffuse = body * (sky + sunlight * fromSun.x);
+    specular = f0 * sunlight * fromSun.y + EnvironmentBrdf(f0, s.roughness, nv) * SampleEnvironment(bounced, s.roughness, 0) * mix(0.6, 1.0, share);
 
-    uint reach = texelFetch(lampMasks, ivec2(gl_FragCoord.xy * picture.xy), 0).r;
+    uint reach = texelFetch(tileLightMasks, ivec2(gl_FragCoord.xy * picture.xy), 0).r;
     while (reach != 0u) {
         int i = findLSB(reach);
         reach &= reach - 1u;
-        vec3 way = lamps[i].position.xyz - fromEye;
-        float range = lamps[i].position.w, far2 = dot(way, way) / (range * range);
+        vec3 way = lights[i].position.xyz - fromEye;
+        float range = lights[i].position.w, far2 = dot(way, way) / (range * range);
         vec3 l = normalize(way);
-        float cosine = lamps[i].direction.w;
-        float beam = cosine < 0.0 ? 1.0 : smoothstep(cosine, mix(cosine, 1.0, 0.8), dot(-l, lamps[i].direction.xyz));
+        float cosine = lights[i].direction.w;
+        float beam = cosine < 0.0 ? 1.0 : smoothstep(cosine, mix(cosine, 1.0, 0.8), dot(-l, lights[i].direction.xyz));
         float edge = max(1.0 - far2 * far2, 0.0);
-        vec2 back = Reflect(n, l, s.roughness) * beam * edge * edge / (0.4 + 7.0 * far2);
-        scattered += body * lamps[i].color.rgb * back.x;
-        mirrored += f0 * lamps[i].color.rgb * back.y;
+        vec2 back = DirectBrdf(n, l, s.roughness) * beam * edge * edge / (0.4 + 7.0 * far2);
+        diffuse += body * lights[i].color.rgb * back.x;
+        specular += f0 * lights[i].color.rgb * back.y;
     }
 
-    if (s.coat > 0.0) {
+    if (s.clearCoat > 0.0) {
         vec3 smoothNormal = normalize(meshNormal);
         vec3 coatBounced = reflect(-toEye, smoothNormal);
-        float grazing = s.coat * (0.08 + 0.92 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
-        scattered *= 1.0 - grazing;
-        mirrored = mirrored * (1.0 - grazing) + grazing * Mirrored(coatBounced, 0.02, 3) * mix(0.6, 1.0, share) +
-                   0.04 * s.coat * sunlight * share * Reflect(smoothNormal, toSun.xyz, 0.12).y;
+        float grazing = s.clearCoat * (0.08 + 0.92 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
+        diffuse *= 1.0 - grazing;
+        specular = specular * (1.0 - grazing) + grazing * SampleEnvironment(coatBounced, 0.02, 3) * mix(0.6, 1.0, share) +
+                   0.04 * s.clearCoat * sunlight * share * DirectBrdf(smoothNormal, toSun.xyz, 0.12).y;
     }
 }
 
@@ -289,34 +289,34 @@ void main() {
     if (!gl_FrontFacing) s.normal = -s.normal;
 #if DECAL
     vec4 place = vec4(fromEye, 1.0);
-    vec3 inBox = vec3(dot(stamp[0], place), dot(stamp[1], place), dot(stamp[2], place));
+    vec3 inBox = vec3(dot(decalBox[0], place), dot(decalBox[1], place), dot(decalBox[2], place));
     if (any(greaterThan(abs(inBox), vec3(1)))) discard;
-    if (dot(stamp[2].xyz, s.normal) >= 0.0) discard;        // faces away from what is thrown at it
+    if (dot(decalBox[2].xyz, s.normal) >= 0.0) discard;        // faces away from what is thrown at it
     uv = inBox.xy * 0.5 + 0.5;
 #endif
     Describe(s);
 #if DECAL
-    s.alpha *= stamp[3].x;
+    s.alpha *= decalBox[3].x;
 #endif
 
     float clear = exp(-distanceToEye * skyBelow.w * 0.02);
-    vec3 haze = clear < 1.0 ? SkyLight(normalize(vec3(-toEye.x, max(-toEye.y, 0.03), -toEye.z)), 0.3) : vec3(0);
+    vec3 fog = clear < 1.0 ? SkyLight(normalize(vec3(-toEye.x, max(-toEye.y, 0.03), -toEye.z)), 0.3) : vec3(0);
 #if LIT
-    vec3 scattered, mirrored;
-    Illuminate(s, scattered, mirrored);
-    scattered = mix(haze, scattered + Linear(s.glow), clear);
-    mirrored *= clear * s.shine;
+    vec3 diffuse, specular;
+    Illuminate(s, diffuse, specular);
+    diffuse = mix(fog, diffuse + Linear(s.emission), clear);
+    specular *= clear * s.shine;
   #if SOLID
-    result = vec4(Shown(scattered + mirrored), 1.0);
+    result = vec4(ToneMap(diffuse + specular), 1.0);
   #else
-    float mirror = max(mirrored.r, max(mirrored.g, mirrored.b));
-    result = vec4(Shown(scattered) * s.alpha + Shown(mirrored), clamp(s.alpha + 0.5 * mirror, 0.0, 1.0));
+    float mirror = max(specular.r, max(specular.g, specular.b));
+    result = vec4(ToneMap(diffuse) * s.alpha + ToneMap(specular), clamp(s.alpha + 0.5 * mirror, 0.0, 1.0));
   #endif
 #else
   #if ADDS
-    result = vec4((s.color + s.glow) * s.alpha * clear, 0.0);
+    result = vec4((s.color + s.emission) * s.alpha * clear, 0.0);
   #else
-    result = vec4(mix(Shown(haze), s.color + s.glow, clear) * s.alpha, s.alpha);
+    result = vec4(mix(ToneMap(fog), s.color + s.emission, clear) * s.alpha, s.alpha);
   #endif
 #endif
     result.rgb += Dither() * result.a;
@@ -340,10 +340,10 @@ void main() {
     vec3 d = normalize(direction);
     vec3 light = AddClouds(SkyLight(d, 0.0), d, 4);
     light += sun.rgb * smoothstep(0.99985, 0.99995, dot(d, toSun.xyz)) * smoothstep(0.0, 0.02, d.y) * 20.0;
-    // Near the horizon the sky melts into the haze that far ground has.
-    vec3 haze = SkyLight(normalize(vec3(d.x, max(d.y, 0.03), d.z)), 0.3);
-    light = mix(light, haze, exp(-max(d.y, 0.0) * 14.0) * min(skyBelow.w * 10.0, 1.0));
-    result = vec4(Shown(light) + Dither(), 1.0);
+    // Near the horizon the sky melts into the fog that far ground has.
+    vec3 fog = SkyLight(normalize(vec3(d.x, max(d.y, 0.03), d.z)), 0.3);
+    light = mix(light, fog, exp(-max(d.y, 0.0) * 14.0) * min(skyBelow.w * 10.0, 1.0));
+    result = vec4(ToneMap(light) + Dither(), 1.0);
 }
 )";
 
@@ -420,8 +420,8 @@ unsigned Compile(unsigned kind, const std::string& name, const std::string& text
     return 0;
 }
 
-DeviceName Join(const std::string& name, std::initializer_list<unsigned> stages) {
-    DeviceName program(DeviceName::Kind::Program);
+GlHandle Join(const std::string& name, std::initializer_list<unsigned> stages) {
+    GlHandle program(GlHandle::Kind::Program);
     for (const unsigned stage : stages) glAttachShader(*program, stage);
     glLinkProgram(*program);
     for (const unsigned stage : stages) glDeleteShader(stage);
@@ -447,7 +447,7 @@ std::string Declare(const Shader& shader) {
 
 }
 
-DeviceName Painter::Link(const std::string& name, const std::string& vertex, const std::string& fragment) {
+GlHandle Renderer::Link(const std::string& name, const std::string& vertex, const std::string& fragment) {
     const unsigned first = Compile(GL_VERTEX_SHADER, name, vertex);
     const unsigned second = first ? Compile(GL_FRAGMENT_SHADER, name, fragment) : 0;
     if (!second) {
@@ -457,20 +457,20 @@ DeviceName Painter::Link(const std::string& name, const std::string& vertex, con
     return Join(name, {first, second});
 }
 
-DeviceName Painter::LinkCompute(const std::string& name, const std::string& source) {
+GlHandle Renderer::LinkCompute(const std::string& name, const std::string& source) {
     const unsigned shader =
         Compile(GL_COMPUTE_SHADER, name, "#version 320 es\nprecision highp float;\nprecision highp int;" + kContentBegins + source);
-    return shader ? Join(name, {shader}) : DeviceName();
+    return shader ? Join(name, {shader}) : GlHandle();
 }
 
-void Painter::MakeFixedPrograms() {
+void Renderer::CreateSharedPrograms() {
     const std::string frame = kFrame;
     skyProgram = Link("Sky", frame + kSkyVertex, frame + kColors + kHelpers + kSkyFragment);
     shadowProgram = Link("Shadow", frame + kShadowVertex, frame + kShadowFragment);
     overlayProgram = Link("Overlay", frame + kOverlayVertex, frame + kOverlayFragment);
 }
 
-const ShaderPrograms& Painter::Programs(const Shader& shader, bool decal) {
+const ShaderPrograms& Renderer::Programs(const Shader& shader, bool decal) {
     std::shared_ptr<ShaderPrograms>& programs = (*shader.programs)[decal];
     if (programs && programs->device == device) return *programs;
     programs = std::make_shared<ShaderPrograms>();
@@ -486,7 +486,7 @@ const ShaderPrograms& Painter::Programs(const Shader& shader, bool decal) {
 
     const unsigned program = *programs->program;
     programs->object = glGetUniformLocation(program, "object");
-    programs->stamp = glGetUniformLocation(program, "stamp");
+    programs->decalBox = glGetUniformLocation(program, "decalBox");
     programs->properties = glGetUniformLocation(program, "properties");
     for (const auto& [name, value] : shader.properties) {
         programs->propertyNames.emplace_back(std::string_view(name));

@@ -8,9 +8,9 @@
 
 namespace engine {
 
-// Base of the components that pictures are made from: all of a kind that are active and enabled in the scene, in no order.
+// Base of the components that draw lists are made from. Keeps a list of all of a kind that are active and enabled, in no order.
 // A subclass with an OnEnable or OnDisable of its own calls the one here.
-template <class Self> class Listed : public Component {
+template <class Self> class Registered : public Component {
 public:
     static std::span<Self* const> All() { return list; }
 
@@ -20,7 +20,7 @@ public:
     }
 
     void OnDisable() override {
-        Listed* last = list.back();
+        Registered* last = list.back();
         list[*place] = list.back();
         *last->place = *place;
         list.pop_back();

@@ -13,7 +13,7 @@ namespace engine {
 class Drawable;
 class Quads;
 
-class CanvasPicture {
+class CanvasMesh {
 public:
     static void DrawAll();                              // once per frame: builds what changed, and draws
 

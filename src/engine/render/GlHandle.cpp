@@ -1,4 +1,4 @@
-#include "engine/render/DeviceName.h"
+#include "engine/render/GlHandle.h"
 
 #include <epoxy/gl.h>
 
@@ -14,7 +14,7 @@ std::atomic<int> openDevice = 0;                // 0: none
 
 struct Bin {
     std::mutex mutex;
-    std::vector<std::pair<DeviceName::Kind, unsigned>> names;
+    std::vector<std::pair<GlHandle::Kind, unsigned>> names;
 };
 
 // Never destroyed: meshes that live until the end of the program let go of their buffers after everything else.
@@ -25,7 +25,7 @@ Bin& TheBin() {
 
 }
 
-DeviceName::DeviceName(Kind kind) : kind(kind), device(openDevice) {
+GlHandle::GlHandle(Kind kind) : kind(kind), device(openDevice) {
     switch (kind) {
         case Kind::Buffer: glGenBuffers(1, &name); break;
         case Kind::VertexArray: glGenVertexArrays(1, &name); break;
@@ -36,33 +36,33 @@ DeviceName::DeviceName(Kind kind) : kind(kind), device(openDevice) {
     }
 }
 
-DeviceName& DeviceName::operator=(DeviceName&& other) noexcept {
+GlHandle& GlHandle::operator=(GlHandle&& other) noexcept {
     std::swap(kind, other.kind);
     std::swap(name, other.name);
     std::swap(device, other.device);
     return *this;
 }
 
-DeviceName::~DeviceName() {
+GlHandle::~GlHandle() {
     if (!*this) return;
     const std::lock_guard lock(TheBin().mutex);
     TheBin().names.emplace_back(kind, name);
 }
 
-DeviceName::operator bool() const { return name != 0 && device == openDevice; }
+GlHandle::operator bool() const { return name != 0 && device == openDevice; }
 
-int DeviceName::DeviceOpened() {
+int GlHandle::DeviceOpened() {
     static int devices = 0;
     return openDevice = ++devices;
 }
 
-void DeviceName::DeviceClosed() {
+void GlHandle::DeviceClosed() {
     openDevice = 0;
     const std::lock_guard lock(TheBin().mutex);
     TheBin().names.clear();
 }
 
-void DeviceName::DeleteAllLetGo() {
+void GlHandle::DeleteAllLetGo() {
     const std::lock_guard lock(TheBin().mutex);
     for (const auto& [kind, name] : TheBin().names) switch (kind) {
             case Kind::Buffer: glDeleteBuffers(1, &name); break;

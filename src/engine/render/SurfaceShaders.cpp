@@ -1,19 +1,19 @@
-#include "engine/render/Surfaces.h"
+#include "engine/render/SurfaceShaders.h"
 
 namespace engine {
 
-Shader Surfaces::Plain() {
+Shader SurfaceShaders::Plain() {
     return {.name = "Plain",
             .properties = {{"_BaseColor", Color{0.8f, 0.8f, 0.8f, 1}}, {"_Roughness", Color{0.6f}}, {"_Metal", Color{0}}, {"_Indoors", Color{0}}},
             .surface = R"(
     surface.color = _BaseColor.rgb * vertexColor.rgb;
     surface.roughness = _Roughness.x;
     surface.metal = _Metal.x;
-    surface.glow = surface.color * sqrt(skyHorizon.g) * _Indoors.x;
+    surface.emission = surface.color * sqrt(skyHorizon.g) * _Indoors.x;
 )"};
 }
 
-Shader Surfaces::Paint() {
+Shader SurfaceShaders::Paint() {
     return {.name = "Paint",
             .properties = {{"_BaseColor", Color{0.8f, 0.1f, 0.08f, 1}},
                            {"_RimColor", Color{0}},
@@ -30,12 +30,12 @@ Shader Surfaces::Paint() {
     surface.normal = normalize(surface.normal + tilt * 0.35 * seen);
     surface.metal = 0.45;
     surface.roughness = 0.38;
-    surface.coat = 1.0;
-    surface.glow = _EmissionColor.rgb * _EMISSION.x;
+    surface.clearCoat = 1.0;
+    surface.emission = _EmissionColor.rgb * _EMISSION.x;
 )"};
 }
 
-Shader Surfaces::Glass() {
+Shader SurfaceShaders::Glass() {
     return {.name = "Glass",
             .blend = Shader::Blend::Fade,
             .properties = {{"_BaseColor", Color{0.05f, 0.07f, 0.08f, 0.7f}}},
@@ -46,7 +46,7 @@ Shader Surfaces::Glass() {
 )"};
 }
 
-Shader Surfaces::Lens() {
+Shader SurfaceShaders::Lens() {
     return {.name = "Lens",
             .properties = {{"_BaseColor", Color{0.85f, 0.87f, 0.9f, 1}}, {"_EmissionColor", Color{0}}, {"_EMISSION", Color{0}}},
             .surface = R"(
@@ -55,12 +55,12 @@ Shader Surfaces::Lens() {
     surface.color = _BaseColor.rgb * (0.75 + 0.25 * flute);
     surface.metal = 0.1;
     surface.roughness = 0.4;
-    surface.coat = 1.0;
-    surface.glow = _EmissionColor.rgb * _EMISSION.x;
+    surface.clearCoat = 1.0;
+    surface.emission = _EmissionColor.rgb * _EMISSION.x;
 )"};
 }
 
-Shader Surfaces::Tyre() {
+Shader SurfaceShaders::Tyre() {
     return {.name = "Tyre",
             .properties = {{"_BaseColor", Color{0.2f, 0.2f, 0.21f, 1}}, {"_Radius", Color{0.32f}}, {"_Width", Color{0.22f}}},
             .surface = R"(
@@ -80,7 +80,7 @@ Shader Surfaces::Tyre() {
 )"};
 }
 
-Shader Surfaces::Asphalt() {
+Shader SurfaceShaders::Asphalt() {
     return {.name = "Asphalt",
             .properties = {{"_BaseColor", Color{0.40f, 0.40f, 0.41f, 1}}},
             .surface = R"(
@@ -94,7 +94,7 @@ Shader Surfaces::Asphalt() {
 )"};
 }
 
-Shader Surfaces::Grass() {
+Shader SurfaceShaders::Grass() {
     return {.name = "Grass",
             .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}},
             .surface = R"(
@@ -114,7 +114,7 @@ Shader Surfaces::Grass() {
 )"};
 }
 
-Shader Surfaces::Smoke() {
+Shader SurfaceShaders::Smoke() {
     return {.name = "Smoke",
             .blend = Shader::Blend::Fade,
             .properties = {{"_BaseColor", Color{1}}},

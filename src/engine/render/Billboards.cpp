@@ -1,18 +1,18 @@
-#include "engine/render/Squares.h"
+#include "engine/render/Billboards.h"
 
 namespace engine {
 
-void Squares::Clear() {
+void Billboards::Clear() {
     positions.clear();
     colors.clear();
 }
 
-void Squares::Add(Vector3 center, Vector3 across, Vector3 along, Color color) {
+void Billboards::Add(Vector3 center, Vector3 across, Vector3 along, Color color) {
     positions.insert(positions.end(), {center - across - along, center - across + along, center + across + along, center + across - along});
     colors.insert(colors.end(), 4, color);
 }
 
-Mesh* Squares::Finish() {
+Mesh* Billboards::Finish() {
     if (positions.empty()) return nullptr;
 
     // Corners and texture coordinates are those of the largest number so far; squares that nobody added have no size.

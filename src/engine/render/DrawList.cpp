@@ -1,4 +1,4 @@
-#include "engine/render/Picture.h"
+#include "engine/render/DrawList.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,16 +46,16 @@ Vector3 Linear(Color color) {
     return most * hue * hue;
 }
 
-void Picture::Collect(const View& from, const Quality& quality) {
+void DrawList::Collect(const View& from, const Quality& quality) {
     static std::uint32_t pictures = 0;
     number = ++pictures;
     view = from;
     planes = view.Planes();
     items.clear();
-    solid.clear();
+    opaque.clear();
     decals.clear();
-    stamps.clear();
-    seeThrough.clear();
+    decalItems.clear();
+    transparent.clear();
     casters.clear();
 
     CollectSky();
@@ -65,21 +65,21 @@ void Picture::Collect(const View& from, const Quality& quality) {
     CollectDecals();
     CollectParticles();
     CollectFlares();
-    CollectLamps(std::min(quality.lights, kMostLamps));
+    CollectLights(std::min(quality.lights, kMaxLights));
     Sort();
     probe = nullptr;
     if (quality.probes) FindProbe();
 }
 
-void Picture::CollectSky() {
+void DrawList::CollectSky() {
     const SkyColors sky = Sky::All().empty() ? SkyColors{} : *Sky::All().front();
     above = Linear(sky.above);
     horizon = Linear(sky.horizon);
     below = Linear(sky.below);
-    haze = sky.haze;
+    fog = sky.fog;
 }
 
-void Picture::CollectSun(int mapSize) {
+void DrawList::CollectSun(int mapSize) {
     const Light* brightest = nullptr;
     for (const Light* light : Light::All())
         if (light->kind == Light::Kind::Sun && light->intensity > (brightest ? brightest->intensity : 0)) brightest = light;
@@ -99,7 +99,7 @@ void Picture::CollectSun(int mapSize) {
     eyeToShadow = glm::orthoLH_NO(-reach, reach, -reach, reach, -kTowardSun, reach) * glm::translate(Matrix4(1), eye - center) * turn;
 }
 
-void Picture::ChooseDetailLevels() {
+void DrawList::ChooseDetailLevels() {
     for (const DetailLevels* group : DetailLevels::All()) {
         const std::vector<DetailLevels::Level>& levels = group->levels;
         int chosen = group->forced;
@@ -122,8 +122,8 @@ void Picture::ChooseDetailLevels() {
     }
 }
 
-void Picture::CollectVisuals() {
-    const ViewPlanes shadowPlanes = shadowSize ? View{.eye = view.eye, .projection = eyeToShadow}.Planes() : planes;
+void DrawList::CollectVisuals() {
+    const Frustum shadowPlanes = shadowSize ? View{.eye = view.eye, .projection = eyeToShadow}.Planes() : planes;
     for (Visual* visual : Visual::All()) {
         if (visual->hidden || *visual->leftOutOf == number || !(view.layers >> visual->Host().layer & 1)) continue;
 
@@ -141,29 +141,29 @@ void Picture::CollectVisuals() {
     }
 }
 
-void Picture::CollectDecals() {
+void DrawList::CollectDecals() {
     for (const Decal* decal : Decal::All()) {
         if (!decal->material || !decal->material->shader || decal->fade <= 0 || !(view.layers >> decal->Host().layer & 1)) continue;
         const Vector3 half = decal->size * 0.5f;
         const Matrix4 boxToWorld = glm::scale(glm::translate(decal->Host().LocalToWorld(), {0, 0, half.z}), half);
         if (glm::determinant(boxToWorld) == 0 || !Bounds(Vector3{0}, Vector3{1}).Transformed(boxToWorld).Touches(planes)) continue;
 
-        const Stamp stamp{glm::inverse(view.FromEye(boxToWorld)), decal->fade};
-        const ViewPlanes sides = View{.eye = view.eye, .projection = stamp.eyeToBox}.Planes();
-        for (const std::uint32_t index : solid) {
+        const DecalItem decalBox{glm::inverse(view.FromEye(boxToWorld)), decal->fade};
+        const Frustum sides = View{.eye = view.eye, .projection = decalBox.eyeToBox}.Planes();
+        for (const std::uint32_t index : opaque) {
             if (!items[index].box.Touches(sides)) continue;
             Item painted = items[index];
             painted.material = decal->material.get();
             painted.overrides = nullptr;
-            painted.decal = static_cast<int>(stamps.size());
+            painted.decal = static_cast<int>(decalItems.size());
             decals.push_back(static_cast<std::uint32_t>(items.size()));
             items.push_back(painted);
         }
-        stamps.push_back(stamp);
+        decalItems.push_back(decalBox);
     }
 }
 
-void Picture::CollectParticles() {
+void DrawList::CollectParticles() {
     for (ParticleSystem* system : ParticleSystem::All()) {
         if (!(view.layers >> system->Host().layer & 1)) continue;
         const Vector3 fromEye = system->Host().Position() - view.eye;
@@ -173,7 +173,7 @@ void Picture::CollectParticles() {
     }
 }
 
-void Picture::CollectFlares() {
+void DrawList::CollectFlares() {
     flares.Clear();
     const Vector3 right = view.rotation * kRight, up = view.rotation * kUp, forward = view.rotation * kForward;
     for (const Flare* flare : Flare::All()) {
@@ -181,14 +181,14 @@ void Picture::CollectFlares() {
         const Vector3 lamp = flare->Host().Position() - view.eye;
         if (!light || flare->intensity <= 0 || glm::dot(lamp, forward) < 0.6f) continue;
 
-        const Vector3 center = lamp - 0.5f * Unit(lamp);                // before the lamp's own glass, but behind walls
+        const Vector3 center = lamp - 0.5f * NormalizedOrZero(lamp);                // before the lamp's own glass, but behind walls
         const float half = 0.5f * flare->size / view.HeightShare(view.eye + center, 1);
         flares.Add(center, right * half, up * half, light->color * flare->intensity);
     }
     if (Mesh* mesh = flares.Finish()) Add({.mesh = mesh, .toEye = Matrix4(1)}, {&FlareMaterial(), 1}, true, false);
 }
 
-void Picture::CollectLamps(int most) {
+void DrawList::CollectLights(int most) {
     found.clear();
     for (const Light* light : Light::All()) {
         if (light->kind == Light::Kind::Sun || light->intensity <= 0 || light->range <= 0) continue;
@@ -198,24 +198,24 @@ void Picture::CollectLamps(int most) {
         found.push_back({light, rank, glm::dot(fromEye, fromEye)});
     }
     std::sort(found.begin(), found.end(),
-              [](const FoundLamp& a, const FoundLamp& b) { return std::tie(a.rank, a.distance) < std::tie(b.rank, b.distance); });
+              [](const LightCandidate& a, const LightCandidate& b) { return std::tie(a.rank, a.distance) < std::tie(b.rank, b.distance); });
     if (static_cast<int>(found.size()) > most) found.resize(most);
 
-    lamps.clear();
-    for (auto& row : lampMasks) std::fill(std::begin(row), std::end(row), 0);
-    for (const FoundLamp& lamp : found) {
+    lights.clear();
+    for (auto& row : tileLightMasks) std::fill(std::begin(row), std::end(row), 0);
+    for (const LightCandidate& lamp : found) {
         const Light& light = *lamp.light;
         const bool spot = light.kind == Light::Kind::Spot;
-        lamps.push_back({.position = light.Host().Position() - view.eye,
+        lights.push_back({.position = light.Host().Position() - view.eye,
                          .range = light.range,
                          .color = Linear(light.color) * light.intensity,
                          .direction = light.Host().Forward(),
                          .cosine = spot ? std::cos(glm::radians(light.angle / 2)) : -1});
-        MaskLamp(lamps.back(), 1u << (lamps.size() - 1));
+        MarkTiles(lights.back(), 1u << (lights.size() - 1));
     }
 }
 
-void Picture::FindProbe() {
+void DrawList::FindProbe() {
     float nearest = kNoLimit;
     for (const Probe* candidate : Probe::All()) {
         const float away = glm::distance(candidate->Host().Position(), view.eye);
@@ -225,7 +225,7 @@ void Picture::FindProbe() {
     }
 }
 
-void Picture::MaskLamp(const Lamp& lamp, std::uint32_t bit) {
+void DrawList::MarkTiles(const LightItem& lamp, std::uint32_t bit) {
     // The ball that the light fills; for a narrow beam a smaller one around its cone.
     Vector3 center = lamp.position;
     float radius = lamp.range;
@@ -234,7 +234,7 @@ void Picture::MaskLamp(const Lamp& lamp, std::uint32_t bit) {
         center += lamp.direction * radius;
     }
 
-    int left = 0, right = kColumns - 1, bottom = 0, top = kRows - 1;
+    int left = 0, right = kTileColumns - 1, bottom = 0, top = kTileRows - 1;
     const Vector3 seen = glm::conjugate(view.rotation) * center;
     const Matrix4& projection = view.projection;
     const auto w = [&](float z) { return projection[2][3] * z + projection[3][3]; };
@@ -245,26 +245,26 @@ void Picture::MaskLamp(const Lamp& lamp, std::uint32_t bit) {
             const float share = (edge > 0) == upper ? edge / nearest : edge / farthest;
             return static_cast<int>(Clamp((share * 0.5f + 0.5f) * parts, -1, parts));
         };
-        left = std::max(0, part(seen.x, projection[0][0], kColumns, false));
-        right = std::min(kColumns - 1, part(seen.x, projection[0][0], kColumns, true));
-        bottom = std::max(0, part(seen.y, projection[1][1], kRows, false));
-        top = std::min(kRows - 1, part(seen.y, projection[1][1], kRows, true));
+        left = std::max(0, part(seen.x, projection[0][0], kTileColumns, false));
+        right = std::min(kTileColumns - 1, part(seen.x, projection[0][0], kTileColumns, true));
+        bottom = std::max(0, part(seen.y, projection[1][1], kTileRows, false));
+        top = std::min(kTileRows - 1, part(seen.y, projection[1][1], kTileRows, true));
     }
     for (int row = bottom; row <= top; ++row)
-        for (int column = left; column <= right; ++column) lampMasks[row][column] |= bit;
+        for (int column = left; column <= right; ++column) tileLightMasks[row][column] |= bit;
 }
 
-void Picture::Add(const Item& shape, std::span<const std::shared_ptr<Material>> materials, bool inView, bool casts) {
+void DrawList::Add(const Item& shape, std::span<const std::shared_ptr<Material>> materials, bool inView, bool casts) {
     const int submeshes = std::min(shape.mesh->SubmeshCount(), static_cast<int>(materials.size()));
     for (int submesh = 0; submesh < submeshes; ++submesh) {
         const Material* material = materials[submesh].get();
         if (!material || !material->shader) continue;
 
         const auto index = static_cast<std::uint32_t>(items.size());
-        const bool isSolid = material->shader->blend == Shader::Blend::Solid;
-        if (inView) (isSolid ? solid : seeThrough).push_back(index);
-        if (casts && isSolid) casters.push_back(index);
-        if (!inView && !(casts && isSolid)) continue;
+        const bool isOpaque = material->shader->blend == Shader::Blend::Solid;
+        if (inView) (isOpaque ? opaque : transparent).push_back(index);
+        if (casts && isOpaque) casters.push_back(index);
+        if (!inView && !(casts && isOpaque)) continue;
 
         Item& item = items.emplace_back(shape);
         item.submesh = submesh;
@@ -272,8 +272,8 @@ void Picture::Add(const Item& shape, std::span<const std::shared_ptr<Material>> 
     }
 }
 
-void Picture::Sort() {
-    std::sort(solid.begin(), solid.end(), [this](std::uint32_t a, std::uint32_t b) {
+void DrawList::Sort() {
+    std::sort(opaque.begin(), opaque.end(), [this](std::uint32_t a, std::uint32_t b) {
         const Item &first = items[a], &second = items[b];
         return std::tuple(first.material->shader.get(), first.material, first.mesh, a) <
                std::tuple(second.material->shader.get(), second.material, second.mesh, b);
@@ -284,7 +284,7 @@ void Picture::Sort() {
     std::sort(casters.begin(), casters.end(), [this](std::uint32_t a, std::uint32_t b) {
         return std::tuple(items[a].mesh, a) < std::tuple(items[b].mesh, b);
     });
-    std::sort(seeThrough.begin(), seeThrough.end(), [this](std::uint32_t a, std::uint32_t b) {
+    std::sort(transparent.begin(), transparent.end(), [this](std::uint32_t a, std::uint32_t b) {
         const Item &first = items[a], &second = items[b];
         return std::tuple(first.material->shader->order, -first.distance, a) <
                std::tuple(second.material->shader->order, -second.distance, b);

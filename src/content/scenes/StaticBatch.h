@@ -13,8 +13,8 @@ class SceneObject;
 
 namespace content {
 
-// Collects the look of still things. What stands close together becomes one mesh, so a thousand trees cost few calls.
-class Things {
+// Static batching. What stands close together becomes one mesh, so a thousand trees cost few calls.
+class StaticBatch {
 public:
     // The frame that shapes are given in, until the next one. Its place says to which mesh they belong.
     void StandAt(engine::Vector3 place, engine::Quaternion turn = {}, float scale = 1);
@@ -26,7 +26,7 @@ public:
     void Round(std::span<const engine::Vector2> profile, int sides, engine::Color top, engine::Color bottom, float roughness = 0);
 
     // With another, simpler collection, each piece is drawn from that one when it is far away.
-    void Finish(engine::SceneObject& parent, const Things* simpler = nullptr) const;
+    void Finish(engine::SceneObject& parent, const StaticBatch* simpler = nullptr) const;
 
 private:
     struct Piece : ColoredMesh {

@@ -22,7 +22,7 @@ template <class Function> void CallGuarded(Function&& function) {
     }
 }
 
-class Life {
+class Lifecycle {
 public:
     // The roots of the scene with kept objects, and of the templates.
     static std::vector<SceneObject*>& Roots(bool inScene);
