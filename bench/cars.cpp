@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "content/Content.h"
-#include "content/Grounds.h"
+#include "content/settings/Grounds.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "content/vehicles/Vehicles.h"
 #include "engine/core/Allocations.h"
@@ -21,9 +21,9 @@
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Mesh.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_Input.h"
-#include "vehicle/ZELK_Settings.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelSolverWorld.h"
 
 using namespace engine;

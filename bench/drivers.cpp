@@ -9,7 +9,7 @@
 
 #include "content/Content.h"
 #include "content/scenes/FreeDrive.h"
-#include "content/scenes/RoadLine.h"
+#include "content/scenery/RoadLine.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "content/vehicles/Vehicles.h"
 #include "engine/core/Allocations.h"
@@ -20,11 +20,11 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
-#include "vehicle/ZELK_AI.h"
-#include "vehicle/ZELK_AIDynamicObstacleAvoidance.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_Events.h"
-#include "vehicle/ZELK_OtherAddons.h"
+#include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 
 using namespace engine;
 

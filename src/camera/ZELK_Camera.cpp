@@ -5,7 +5,7 @@
 #include "camera/ZELK_FixedCamera.h"
 #include "camera/ZELK_HoodCamera.h"
 #include "camera/ZELK_WheelCamera.h"
-#include "effects/ZELK_SeatedDriver.h"
+#include "effects/rig/ZELK_SeatedDriver.h"
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
 #include "engine/math/Rotation.h"
@@ -14,8 +14,8 @@
 #include "engine/render/Camera.h"
 #include "input/ZELK_InputManager.h"
 #include "replay/ZELK_ReplayDirector.h"
-#include "vehicle/ZELK_Events.h"
-#include "vehicle/ZELK_TrailerController.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 
 using engine::Camera;
 using engine::SceneObject;

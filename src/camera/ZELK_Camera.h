@@ -5,8 +5,8 @@
 #include "camera/ZELK_HoodMotion.h"
 #include "engine/core/Layers.h"
 #include "engine/core/Routine.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_GenericComponent.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/base/ZELK_GenericComponent.h"
 
 namespace engine {
 class Camera;

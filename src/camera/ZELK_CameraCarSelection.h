@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_GenericComponent.h"
+#include "vehicle/base/ZELK_GenericComponent.h"
 
 // Circles the vehicle that the player may choose. Sits on the player's camera and is enabled for that time only.
 class ZELK_CameraCarSelection : public ZELK_GenericComponent {

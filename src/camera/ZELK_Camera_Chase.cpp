@@ -7,8 +7,8 @@
 #include "engine/math/Rotation.h"
 #include "engine/math/Smoothing.h"
 #include "engine/physics/RigidBody.h"
-#include "vehicle/ZELK_GetBounds.h"
-#include "vehicle/ZELK_TrailerController.h"
+#include "vehicle/car/ZELK_GetBounds.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using engine::FromEuler;

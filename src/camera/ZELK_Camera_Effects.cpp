@@ -2,7 +2,7 @@
 #include <array>
 
 #include "camera/ZELK_Camera.h"
-#include "effects/ZELK_SeatedDriver.h"
+#include "effects/rig/ZELK_SeatedDriver.h"
 #include "engine/audio/LowPassFilter.h"
 #include "engine/core/Layers.h"
 #include "engine/core/Random.h"

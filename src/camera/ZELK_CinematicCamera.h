@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_Singleton.h"
+#include "vehicle/base/ZELK_Singleton.h"
 
 // Goes ahead of the player's vehicle and looks back at it; the animation of its pivot makes the shots.
 class ZELK_CinematicCamera : public ZELK_Singleton<ZELK_CinematicCamera> {

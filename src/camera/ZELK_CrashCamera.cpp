@@ -4,15 +4,15 @@
 
 #include "camera/ZELK_PhotoMode.h"
 #include "camera/ZELK_ShotScoring.h"
-#include "damage/ZELK_DeformationSolver.h"
+#include "damage/softbody/ZELK_DeformationSolver.h"
 #include "engine/audio/AudioMixer.h"
 #include "engine/core/Time.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/RigidBody.h"
 #include "replay/ZELK_ReplayDirector.h"
-#include "vehicle/ZELK_Events.h"
-#include "vehicle/ZELK_Input.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using engine::Time;

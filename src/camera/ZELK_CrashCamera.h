@@ -6,7 +6,7 @@
 #include "camera/ZELK_Camera.h"
 #include "engine/core/AtStart.h"
 #include "engine/physics/Physics.h"
-#include "vehicle/ZELK_Singleton.h"
+#include "vehicle/base/ZELK_Singleton.h"
 
 namespace engine {
 struct Collision;

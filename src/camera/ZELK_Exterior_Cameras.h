@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_Component.h"
+#include "vehicle/base/ZELK_Component.h"
 
 class ZELK_HoodCamera;
 class ZELK_WheelCamera;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_GenericComponent.h"
+#include "vehicle/base/ZELK_GenericComponent.h"
 
 class ZELK_CinematicCamera;
 

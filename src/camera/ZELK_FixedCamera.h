@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_Singleton.h"
+#include "vehicle/base/ZELK_Singleton.h"
 
 class ZELK_CarController;
 

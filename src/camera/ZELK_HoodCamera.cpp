@@ -4,7 +4,7 @@
 #include "engine/core/World.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/RigidBody.h"
-#include "vehicle/ZELK_CarController.h"
+#include "vehicle/car/ZELK_CarController.h"
 
 using engine::Joint;
 using engine::RigidBody;

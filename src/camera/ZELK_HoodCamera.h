@@ -1,7 +1,7 @@
 #pragma once
 
 #include "camera/ZELK_HoodMotion.h"
-#include "vehicle/ZELK_Component.h"
+#include "vehicle/base/ZELK_Component.h"
 
 // The place of the view from the hood, or from behind the wheel.
 class ZELK_HoodCamera : public ZELK_Component {

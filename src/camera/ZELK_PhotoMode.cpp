@@ -14,7 +14,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "input/ZELK_InputManager.h"
-#include "vehicle/ZELK_Events.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using engine::Camera;

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "engine/core/AtStart.h"
-#include "vehicle/ZELK_Singleton.h"
+#include "vehicle/base/ZELK_Singleton.h"
 
 namespace engine {
 class Camera;

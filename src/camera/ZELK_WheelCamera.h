@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_Component.h"
+#include "vehicle/base/ZELK_Component.h"
 
 // The place of the view along the wheels.
 class ZELK_WheelCamera : public ZELK_Component {

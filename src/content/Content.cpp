@@ -1,9 +1,9 @@
 #include "content/Content.h"
 
-#include "content/Grounds.h"
-#include "content/InputContent.h"
-#include "content/Layers.h"
-#include "content/Settings.h"
+#include "content/settings/Grounds.h"
+#include "content/settings/InputContent.h"
+#include "content/settings/Layers.h"
+#include "content/settings/Settings.h"
 #include "content/scenes/Scenes.h"
 #include "content/vehicles/Vehicles.h"
 

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "content/scenes/FreeDrive.h"
-#include "content/scenes/RoadLine.h"
+#include "content/scenery/RoadLine.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
@@ -14,7 +14,7 @@
 #include "engine/core/Strings.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
-#include "vehicle/ZELK_CarController.h"
+#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using namespace engine;

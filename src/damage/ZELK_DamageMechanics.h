@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_Component.h"
+#include "vehicle/base/ZELK_Component.h"
 
 // What damage does to the drive: loss of power, heat, fire.
 class ZELK_DamageMechanics : public ZELK_Component {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_Component.h"
+#include "vehicle/base/ZELK_Component.h"
 
 // A part of the body that can break off.
 class ZELK_DetachablePart : public ZELK_Component {};

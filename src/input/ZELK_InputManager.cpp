@@ -9,8 +9,8 @@
 #include "engine/input/InputDevice.h"
 #include "engine/ui/CanvasInput.h"
 #include "input/ZELK_InputActions.h"
-#include "input/ZELK_MobileInputs.h"
-#include "vehicle/ZELK_Settings.h"
+#include "input/touch/ZELK_MobileInputs.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using engine::ActionChange;
 using engine::InputAction;

@@ -7,8 +7,8 @@
 #include "engine/core/Event.h"
 #include "engine/core/Shared.h"
 #include "input/ZELK_Inputs.h"
-#include "vehicle/ZELK_Gearbox.h"
-#include "vehicle/ZELK_Singleton.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/base/ZELK_Singleton.h"
 
 namespace engine {
 class InputActions;

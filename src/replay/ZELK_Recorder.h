@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/ZELK_Component.h"
+#include "vehicle/base/ZELK_Component.h"
 
 // Records and repeats the drive of one vehicle.
 class ZELK_Recorder : public ZELK_Component {

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "replay/ZELK_ReplayStartResult.h"
-#include "vehicle/ZELK_GenericComponent.h"
+#include "vehicle/base/ZELK_GenericComponent.h"
 
 class ZELK_ReplayClip;
 

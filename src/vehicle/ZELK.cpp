@@ -4,17 +4,17 @@
 
 #include "camera/ZELK_CrashCamera.h"
 #include "damage/ZELK_Damage.h"
-#include "effects/ZELK_Audio.h"
-#include "effects/ZELK_SkidmarksManager.h"
+#include "effects/audio/ZELK_Audio.h"
+#include "effects/particles/ZELK_SkidmarksManager.h"
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
 #include "engine/core/World.h"
 #include "replay/ZELK_ReplayClipIO.h"
 #include "replay/ZELK_ReplayDirector.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_Input.h"
-#include "vehicle/ZELK_OtherAddons.h"
-#include "vehicle/ZELK_RuntimeSettings.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/settings/ZELK_RuntimeSettings.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using engine::Log;

@@ -6,12 +6,12 @@
 #include <vector>
 
 #include "camera/ZELK_PhotoMode.h"
-#include "effects/ZELK_AudioCategory.h"
+#include "effects/audio/ZELK_AudioCategory.h"
 #include "engine/math/Vector.h"
 #include "replay/ZELK_Recorder.h"
 #include "replay/ZELK_ReplayStartResult.h"
-#include "vehicle/ZELK_Gearbox.h"
-#include "vehicle/ZELK_Settings.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 namespace engine {
 class AudioGroup;

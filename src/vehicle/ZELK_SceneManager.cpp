@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "camera/ZELK_Camera.h"
-#include "effects/ZELK_AudioTimeScale.h"
-#include "effects/ZELK_RealtimeReflections.h"
+#include "effects/audio/ZELK_AudioTimeScale.h"
+#include "effects/rig/ZELK_RealtimeReflections.h"
 #include "engine/core/Log.h"
 #include "engine/core/Tasks.h"
 #include "engine/core/Time.h"
@@ -13,12 +13,12 @@
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
 #include "engine/render/Camera.h"
-#include "input/ZELK_RebindSaveLoad.h"
+#include "input/rebinding/ZELK_RebindSaveLoad.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "ui/ZELK_UIManager.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_Events.h"
-#include "vehicle/ZELK_TrailerController.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolver.h"
 

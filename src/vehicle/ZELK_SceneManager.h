@@ -5,8 +5,8 @@
 
 #include "engine/core/AtStart.h"
 #include "engine/math/Vector.h"
-#include "vehicle/ZELK_Settings.h"
-#include "vehicle/ZELK_Singleton.h"
+#include "vehicle/settings/ZELK_Settings.h"
+#include "vehicle/base/ZELK_Singleton.h"
 
 namespace engine {
 class Camera;

@@ -10,8 +10,8 @@
 
 #include "engine/core/Ref.h"
 #include "engine/math/Vector.h"
-#include "vehicle/ZELK_Component.h"
-#include "vehicle/ZELK_GroundMaterials.h"
+#include "vehicle/base/ZELK_Component.h"
+#include "vehicle/settings/ZELK_GroundMaterials.h"
 #include "wheels/ZELK_WheelAlignment.h"
 #include "wheels/ZELK_WheelData.h"
 #include "wheels/ZELK_WheelSettings.h"

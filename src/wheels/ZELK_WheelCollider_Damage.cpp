@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "damage/ZELK_Damage.h"
-#include "damage/ZELK_TireDeformation.h"
+#include "damage/tire/ZELK_TireDeformation.h"
 #include "engine/core/Layers.h"
 #include "engine/core/Random.h"
 #include "engine/core/Time.h"
@@ -13,10 +13,10 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/physics/SphereCollider.h"
 #include "engine/render/MeshVisual.h"
-#include "vehicle/ZELK_Axles.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_GetBounds.h"
-#include "vehicle/ZELK_Settings.h"
+#include "vehicle/drivetrain/ZELK_Axles.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_GetBounds.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/ZELK_Audio.h"
-#include "effects/ZELK_AudioSource.h"
-#include "effects/ZELK_SkidmarksManager.h"
+#include "effects/audio/ZELK_Audio.h"
+#include "effects/audio/ZELK_AudioSource.h"
+#include "effects/particles/ZELK_SkidmarksManager.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/physics/Terrain.h"
-#include "vehicle/ZELK_Axle.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_GroundMaterials.h"
-#include "vehicle/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_GroundMaterials.h"
+#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "wheels/ZELK_WheelCollider.h"
 

@@ -8,7 +8,7 @@
 #include "engine/core/Ref.h"
 #include "engine/math/Vector.h"
 #include "engine/physics/RigidBody.h"
-#include "vehicle/ZELK_Component.h"
+#include "vehicle/base/ZELK_Component.h"
 
 class ZELK_Axle;
 class ZELK_CarController;

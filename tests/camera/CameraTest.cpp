@@ -5,14 +5,15 @@
 #include "camera/ZELK_FixedCamera.h"
 #include "camera/ZELK_HoodCamera.h"
 #include "camera/ZELK_WheelCamera.h"
+#include "engine/physics/Cube.h"
 #include "engine/audio/LowPassFilter.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/ui/PointerEvent.h"
 #include "input/ZELK_InputManager.h"
 #include "tests/camera/CameraWorld.h"
-#include "vehicle/ZELK_OtherAddons.h"
-#include "vehicle/ZELK_TrailerAttacher.h"
-#include "vehicle/ZELK_TrailerController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/trailer/ZELK_TrailerAttacher.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;
 

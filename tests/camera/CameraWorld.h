@@ -11,7 +11,7 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
 #include "tests/support/TestWorld.h"
-#include "vehicle/ZELK_Events.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using CameraMode = ZELK_Camera::CameraMode;

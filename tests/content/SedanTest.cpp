@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "content/Settings.h"
+#include "content/settings/Settings.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"

@@ -11,11 +11,11 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/render/MeshVisual.h"
 #include "tests/support/TestWorld.h"
-#include "vehicle/ZELK_AI.h"
-#include "vehicle/ZELK_Axle.h"
-#include "vehicle/ZELK_DemoVehicles.h"
-#include "vehicle/ZELK_OtherAddons.h"
-#include "vehicle/ZELK_PrototypeContent.h"
+#include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/settings/ZELK_PrototypeContent.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "content/InputContent.h"
+#include "content/settings/InputContent.h"
 #include "engine/core/Application.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputActions.h"

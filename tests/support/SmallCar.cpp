@@ -3,10 +3,10 @@
 #include "engine/core/World.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
-#include "vehicle/ZELK_FuelTank.h"
-#include "vehicle/ZELK_Limiter.h"
-#include "vehicle/ZELK_Nos.h"
-#include "vehicle/ZELK_OtherAddons.h"
+#include "vehicle/drivetrain/ZELK_FuelTank.h"
+#include "vehicle/drivetrain/ZELK_Limiter.h"
+#include "vehicle/drivetrain/ZELK_Nos.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 
 using engine::SceneObject;
 

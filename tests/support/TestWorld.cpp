@@ -15,7 +15,7 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasInput.h"
-#include "vehicle/ZELK_Input.h"
+#include "vehicle/control/ZELK_Input.h"
 
 using namespace engine;
 

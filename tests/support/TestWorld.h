@@ -11,13 +11,13 @@
 #include <string_view>
 #include <vector>
 
-#include "content/Grounds.h"
+#include "content/settings/Grounds.h"
 #include "content/vehicles/Vehicles.h"
 #include "engine/core/Application.h"
 #include "engine/core/Shared.h"
 #include "engine/math/Vector.h"
 #include "input/ZELK_Inputs.h"
-#include "vehicle/ZELK_CarController.h"
+#include "vehicle/car/ZELK_CarController.h"
 
 // A plain of asphalt at height 0. Each frame is one physics step.
 class TestWorld {

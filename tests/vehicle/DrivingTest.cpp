@@ -10,9 +10,9 @@
 #include "engine/math/Scalar.h"
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
-#include "vehicle/ZELK_Input.h"
+#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/ZELK_SceneManager.h"
-#include "vehicle/ZELK_Stability.h"
+#include "vehicle/control/ZELK_Stability.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 namespace {

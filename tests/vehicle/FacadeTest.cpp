@@ -9,9 +9,9 @@
 #include "replay/ZELK_ReplayClip.h"
 #include "tests/support/SmallCar.h"
 #include "vehicle/ZELK.h"
-#include "vehicle/ZELK_Events.h"
-#include "vehicle/ZELK_OtherAddons.h"
-#include "vehicle/ZELK_RuntimeSettings.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/settings/ZELK_RuntimeSettings.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using namespace engine;

@@ -9,12 +9,12 @@
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
 #include "tests/support/SmallCar.h"
-#include "vehicle/ZELK_AI.h"
-#include "vehicle/ZELK_Events.h"
-#include "vehicle/ZELK_OtherAddons.h"
+#include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/ZELK_SceneManager.h"
-#include "vehicle/ZELK_TrailerAttacher.h"
-#include "vehicle/ZELK_TrailerController.h"
+#include "vehicle/trailer/ZELK_TrailerAttacher.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;
 

@@ -10,13 +10,13 @@
 #include "engine/ui/Element.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
-#include "input/ZELK_MobileInputs.h"
-#include "input/ZELK_UIController.h"
-#include "input/ZELK_UI_Drag.h"
-#include "input/ZELK_UI_Joystick.h"
-#include "input/ZELK_UI_MobileLayoutManager.h"
-#include "input/ZELK_UI_MobileSafeArea.h"
-#include "input/ZELK_UI_SteeringWheelController.h"
+#include "input/touch/ZELK_MobileInputs.h"
+#include "input/touch/ZELK_UIController.h"
+#include "input/touch/ZELK_UI_Drag.h"
+#include "input/touch/ZELK_UI_Joystick.h"
+#include "input/touch/ZELK_UI_MobileLayoutManager.h"
+#include "input/touch/ZELK_UI_MobileSafeArea.h"
+#include "input/touch/ZELK_UI_SteeringWheelController.h"
 
 using namespace engine;
 

@@ -2,21 +2,21 @@
 
 #include <functional>
 
-#include "content/Grounds.h"
+#include "content/settings/Grounds.h"
 #include "content/panels/TouchControls.h"
-#include "content/scenes/Land.h"
-#include "content/scenes/SceneMaterials.h"
+#include "content/scenery/Land.h"
+#include "content/materials/SceneMaterials.h"
 #include "content/scenes/ProvingGround.h"
-#include "content/scenes/RoadLine.h"
-#include "content/scenes/Scenery.h"
+#include "content/scenery/RoadLine.h"
+#include "content/scenery/Scenery.h"
 #include "content/scenes/SceneKit.h"
-#include "content/scenes/DriversPath.h"
+#include "content/scenery/DriversPath.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
-#include "vehicle/ZELK_CarController.h"
+#include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
 

@@ -5,10 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "content/Grounds.h"
-#include "content/scenes/ColoredMesh.h"
-#include "content/scenes/SceneMaterials.h"
+#include "content/settings/Grounds.h"
+#include "content/scenery/ColoredMesh.h"
+#include "content/materials/SceneMaterials.h"
 #include "content/scenes/SceneKit.h"
+#include "engine/physics/Cube.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"

@@ -1,7 +1,8 @@
 #include "content/scenes/SceneKit.h"
 
 #include "content/scenes/Cameras.h"
-#include "content/scenes/SceneMaterials.h"
+#include "content/materials/SceneMaterials.h"
+#include "engine/physics/Cube.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -10,8 +11,8 @@
 #include "engine/render/MeshVisual.h"
 #include "engine/render/Sky.h"
 #include "engine/ui/CanvasInput.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_DemoVehicles.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "wheels/ZELK_WheelCollider.h"
 

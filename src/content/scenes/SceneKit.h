@@ -1,6 +1,6 @@
 #pragma once
 
-#include "content/Grounds.h"
+#include "content/settings/Grounds.h"
 #include "content/vehicles/Vehicles.h"
 #include "engine/math/Vector.h"
 

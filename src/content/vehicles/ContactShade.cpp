@@ -8,8 +8,8 @@
 #include "engine/math/Rotation.h"
 #include "engine/render/MeshVisual.h"
 #include "engine/render/Shader.h"
-#include "vehicle/ZELK_Axle.h"
-#include "vehicle/ZELK_Axles.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/drivetrain/ZELK_Axles.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -1,10 +1,10 @@
 #include "content/vehicles/Driver.h"
 
-#include "content/Layers.h"
-#include "vehicle/ZELK_AI.h"
-#include "vehicle/ZELK_AIDynamicObstacleAvoidance.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_OtherAddons.h"
+#include "content/settings/Layers.h"
+#include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 
 void content::AddDriver(ZELK_CarController& car) {
     engine::SceneObject& seat = car.OtherAddonsManager()->Host().AddChild("AI");

@@ -2,9 +2,9 @@
 
 #include <string>
 
-#include "content/Grounds.h"
-#include "content/Layers.h"
-#include "content/Materials.h"
+#include "content/settings/Grounds.h"
+#include "content/settings/Layers.h"
+#include "content/materials/Materials.h"
 #include "content/shape/MeshBuilder.h"
 #include "content/shape/WheelMesh.h"
 #include "engine/core/World.h"
@@ -13,8 +13,8 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/physics/SimpleWheel.h"
 #include "engine/render/MeshVisual.h"
-#include "vehicle/ZELK_TrailerAttacher.h"
-#include "vehicle/ZELK_TrailerController.h"
+#include "vehicle/trailer/ZELK_TrailerAttacher.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;
 

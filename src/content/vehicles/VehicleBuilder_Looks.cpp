@@ -1,6 +1,6 @@
 // What is seen of a vehicle: its body and its wheels.
 
-#include "content/Materials.h"
+#include "content/materials/Materials.h"
 #include "content/shape/BodyMesh.h"
 #include "content/shape/WheelMesh.h"
 #include "content/vehicles/VehicleBuilder.h"

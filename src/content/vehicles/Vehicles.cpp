@@ -2,9 +2,9 @@
 
 #include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/Assets.h"
-#include "vehicle/ZELK_CarController.h"
-#include "vehicle/ZELK_DemoVehicles.h"
-#include "vehicle/ZELK_PrototypeContent.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/settings/ZELK_PrototypeContent.h"
 
 using namespace content;
 

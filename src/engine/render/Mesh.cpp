@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/render/Renderer.h"
+#include "engine/render/gl/Renderer.h"
 
 namespace engine {
 

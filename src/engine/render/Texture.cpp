@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <glm/packing.hpp>
 
-#include "engine/render/Renderer.h"
+#include "engine/render/gl/Renderer.h"
 
 namespace engine {
 

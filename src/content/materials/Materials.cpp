@@ -1,0 +1,77 @@
+#include "content/materials/Materials.h"
+
+#include <utility>
+
+#include "content/shape/BodySpec.h"
+#include "content/shape/WheelMesh.h"
+#include "engine/render/Material.h"
+#include "content/materials/SurfaceShaders.h"
+
+using engine::Color;
+using engine::Material;
+
+namespace {
+
+// One shader for all materials of a kind, so that pictures switch between few of them.
+template <engine::Shader (*Make)()> std::shared_ptr<Material> New() {
+    static const auto shader = std::make_shared<const engine::Shader>(Make());
+    return std::make_shared<Material>(shader);
+}
+
+std::shared_ptr<Material> Colored(std::shared_ptr<Material> material, Color color) {
+    material->Set("_BaseColor", color);
+    return material;
+}
+
+}
+
+std::shared_ptr<Material> content::Paint(Color color) { return Colored(New<&content::SurfaceShaders::Paint>(), color); }
+
+std::shared_ptr<Material> content::Plain(Color color, float roughness, float metal) {
+    auto material = Colored(New<&engine::Shader::Plain>(), color);
+    material->Set("_Roughness", roughness);
+    material->Set("_Metal", metal);
+    return material;
+}
+
+std::shared_ptr<Material> content::Glass() { return Colored(New<&content::SurfaceShaders::Glass>(), {0.03f, 0.04f, 0.045f, 0.62f}); }
+
+std::shared_ptr<Material> content::Cabin(Color color) {
+    auto material = Plain(color, 0.85f);
+    material->Set("_Indoors", 0.58f);
+    return material;
+}
+
+std::shared_ptr<Material> content::Lens(Color color) { return Colored(New<&content::SurfaceShaders::Lens>(), color); }
+
+std::shared_ptr<Material> content::Rubber(float radius, float width) {
+    auto material = New<&content::SurfaceShaders::Tyre>();
+    material->Set("_Radius", radius);
+    material->Set("_Width", width);
+    return material;
+}
+
+std::vector<std::shared_ptr<Material>> content::BodyMaterials(Color paint, Color secondPaint) {
+    std::vector<std::shared_ptr<Material>> materials(kBodyPartCount);
+    materials[kPaint] = Paint(paint);
+    materials[kSecondPaint] = Paint(secondPaint);
+    materials[kTrim] = Plain({0.05f, 0.05f, 0.055f, 1}, 0.45f);
+    materials[kChrome] = Plain({0.8f, 0.81f, 0.83f, 1}, 0.12f, 1);
+    materials[kPlate] = Plain({0.8f, 0.8f, 0.76f, 1}, 0.5f);
+    materials[kInterior] = Cabin({0.26f, 0.26f, 0.27f, 1});
+    materials[kLining] = Cabin({0.70f, 0.67f, 0.62f, 1});
+    materials[kHeadLens] = Lens({0.85f, 0.87f, 0.9f, 1});
+    materials[kTailLens] = Lens({0.85f, 0.04f, 0.03f, 1});
+    materials[kAmberLens] = Lens({0.9f, 0.4f, 0.04f, 1});
+    materials[kBlueLens] = Lens({0.04f, 0.12f, 0.8f, 1});
+    materials[kGlass] = Glass();
+    return materials;
+}
+
+std::vector<std::shared_ptr<Material>> content::WheelMaterials(float radius, float width) {
+    std::vector<std::shared_ptr<Material>> materials(kWheelPartCount);
+    materials[kTyre] = Rubber(radius, width);
+    materials[kRim] = Plain({0.72f, 0.73f, 0.75f, 1}, 0.3f, 1);
+    materials[kBrake] = Plain({0.05f, 0.05f, 0.05f, 1}, 0.7f);
+    return materials;
+}

@@ -1,0 +1,124 @@
+// What tells drivers where the road goes: rails, posts and signs.
+#include <algorithm>
+#include <array>
+
+#include "content/settings/Grounds.h"
+#include "content/scenery/Land.h"
+#include "content/materials/SceneMaterials.h"
+#include "content/scenery/RoadLine.h"
+#include "content/scenery/Scenery.h"
+#include "content/scenery/StaticBatch.h"
+#include "engine/core/SceneObject.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/render/MeshVisual.h"
+
+using engine::Color;
+using engine::SceneObject;
+using engine::Vector2;
+using engine::Vector3;
+
+namespace {
+
+constexpr Color kWhite{0.88f, 0.88f, 0.86f, 1}, kBlack{0.07f, 0.07f, 0.07f, 1}, kRed{0.78f, 0.09f, 0.07f, 1};
+constexpr Color kSteel{0.62f, 0.64f, 0.66f, 1}, kReflector{0.95f, 0.62f, 0.15f, 1};
+
+constexpr float kRailPlace = 6.4f, kPostPlace = 5.9f, kSignPlace = 7.4f;       // m from the middle
+constexpr float kRailedBend = 1 / 130.0f, kSharpBend = 1 / 85.0f;              // 1/m
+
+void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road, float side, float from, float to) {
+    // Both faces of a beam with two waves, from the lower edge of the one to that of the other
+    constexpr Vector2 face[]{{0, 0.44f}, {0.06f, 0.5f}, {0.06f, 0.54f}, {0, 0.6f}, {0.06f, 0.66f}, {0.06f, 0.7f}, {0, 0.76f}};
+    std::vector<Vector2> profile;
+    for (const Vector2& point : face) profile.emplace_back(side * kRailPlace - point.x - 0.02f, point.y);
+    for (const Vector2& point : face) profile.emplace_back(side * kRailPlace + point.x + 0.02f, 1.2f - point.y);
+
+    SceneObject& rail = scene.AddChild("Rail");
+    auto& visual = rail.Add<engine::MeshVisual>();
+    visual.mesh = road.Sweep(profile, from, to);
+    visual.materials = {content::SceneMaterials::Steel()};
+
+    constexpr float kPosts = 4, kLength = 8;            // m
+    for (float along = from; along < to; along += kPosts) {
+        const auto place = road.At(along);
+        batch.StandAt(place.position + place.right * side * kRailPlace, engine::Facing(place.forward));
+        batch.Box({0, 0.2f, 0}, {0.06f, 1.1f, 0.1f}, kSteel);
+    }
+    for (float along = from; along < to; along += kLength) {
+        const float end = std::min(along + kLength, to);
+        const auto outside = [&](float at) { return road.At(at).position + road.At(at).right * side * kRailPlace; };
+        const Vector3 first = outside(along), way = outside(end) - first;
+        auto& box = rail.AddChild("Wall").Add<engine::BoxCollider>();
+        box.Host().SetPosition(first + way / 2.0f + engine::kUp * 0.4f);
+        box.Host().SetRotation(engine::Facing(way));
+        box.size = {0.2f, 0.8f, glm::length(way) + 0.1f};
+        box.material = content::HullMaterial();
+    }
+}
+
+// Rails stand outside of bends, from a little before to a little after.
+void AddRails(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road) {
+    constexpr float kStep = 5, kMore = 15;              // m
+    for (const float side : {-1.0f, 1.0f}) {
+        float from = -1;
+        for (float along = 0; along < road.Length() + kStep; along += kStep) {
+            const bool needed = along < road.Length() && -side * road.At(along).bend > kRailedBend;
+            if (needed && from < 0) from = along;
+            if (needed || from < 0) continue;
+            if (along - from > 20) AddRail(scene, batch, road, side, from - kMore, along + kMore);
+            from = -1;
+        }
+    }
+}
+
+void AddPosts(content::StaticBatch& batch, const content::RoadLine& road) {
+    for (float along = 0; along < road.Length();) {
+        const auto place = road.At(along);
+        for (const float side : {-1.0f, 1.0f}) {
+            if (-side * place.bend > kRailedBend) continue;             // the rail shows the way
+            batch.StandAt(place.position + place.right * side * kPostPlace, engine::Facing(place.forward));
+            batch.Box({0, 0.4f, 0}, {0.12f, 1.1f, 0.1f}, kWhite);
+            batch.Box({0, 0.78f, 0}, {0.125f, 0.2f, 0.105f}, kBlack);
+            batch.Box({0, 0.78f, 0}, {0.05f, 0.14f, 0.12f}, kReflector);
+        }
+        along += std::abs(place.bend) > kRailedBend ? 25 : 50;
+    }
+}
+
+// Red arrows on white boards outside of sharp bends, for both ways.
+void AddBendSigns(content::StaticBatch& batch, const content::RoadLine& road) {
+    constexpr float kEvery = 14, kWidth = 0.9f, kLow = 1, kHigh = 1.9f;        // m
+    for (float along = 0; along < road.Length(); along += kEvery) {
+        const auto place = road.At(along);
+        if (std::abs(place.bend) < kSharpBend) continue;
+        const float outside = place.bend > 0 ? -1.0f : 1.0f;
+        for (const float way : {-1.0f, 1.0f}) {
+            // The board faces who comes along. He sees its left at negative x.
+            batch.StandAt(place.position + place.right * outside * kSignPlace, engine::Facing(place.forward * way - place.right * outside * 0.5f));
+            const float toward = -outside * way;
+            const auto flat = [&](float z, Color color, std::array<Vector2, 4> corners) {
+                if (toward < 0) std::ranges::reverse(corners);          // mirrored, they run the other way round
+                std::array<Vector3, 4> points;
+                for (int i = 0; i < 4; ++i) points[i] = {toward * corners[i].x, corners[i].y, z};
+                batch.Flat(points, color);
+            };
+            const float half = kWidth / 2, middle = (kLow + kHigh) / 2;
+            flat(-0.03f, kWhite, {{{-half, kLow}, {-half, kHigh}, {half, kHigh}, {half, kLow}}});
+            for (const float x : {-0.38f, 0.02f}) {
+                flat(-0.04f, kRed, {{{x, kHigh - 0.08f}, {x + 0.18f, kHigh - 0.08f}, {x + 0.36f, middle}, {x + 0.18f, middle}}});
+                flat(-0.04f, kRed, {{{x + 0.18f, middle}, {x + 0.36f, middle}, {x + 0.18f, kLow + 0.08f}, {x, kLow + 0.08f}}});
+            }
+            batch.Box({0, 0.9f, 0}, {0.07f, 2.2f, 0.05f}, kSteel);
+        }
+    }
+}
+
+}
+
+void content::AddRoadside(SceneObject& scene, const RoadLine& road) {
+    StaticBatch batch;
+    AddRails(scene, batch, road);
+    AddPosts(batch, road);
+    AddBendSigns(batch, road);
+    batch.Finish(scene);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <map>
+#include <span>
+#include <utility>
+
+#include "content/scenery/ColoredMesh.h"
+
+namespace engine {
+class MeshVisual;
+class SceneObject;
+}
+
+namespace content {
+
+// Static batching. What stands close together becomes one mesh, so a thousand trees cost few calls.
+class StaticBatch {
+public:
+    // The frame that shapes are given in, until the next one. Its place says to which mesh they belong.
+    void StandAt(engine::Vector3 place, engine::Quaternion turn = {}, float scale = 1);
+
+    void Box(engine::Vector3 center, engine::Vector3 size, engine::Color color);
+    void Flat(std::span<const engine::Vector3> corners, engine::Color color);       // a convex plane; front as in engine::Mesh
+
+    // Turns a profile about the upright axis: x is the radius, y the height, from the top down. Roughness, 0..1, makes leaves of it.
+    void Round(std::span<const engine::Vector2> profile, int sides, engine::Color top, engine::Color bottom, float roughness = 0);
+
+    // With another, simpler collection, each piece is drawn from that one when it is far away.
+    void Finish(engine::SceneObject& parent, const StaticBatch* simpler = nullptr) const;
+
+private:
+    struct Piece : ColoredMesh {
+        engine::MeshVisual& Show(engine::SceneObject& parent) const;
+    };
+    void Corner(engine::Vector3 position, engine::Vector3 normal, engine::Color color);
+
+    std::map<std::pair<int, int>, Piece> pieces;
+    Piece* piece = nullptr;
+    engine::Vector3 place;
+    engine::Quaternion turn;
+    float scale = 1;
+};
+
+}

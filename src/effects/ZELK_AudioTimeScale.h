@@ -1,6 +1,0 @@
-#pragma once
-
-#include "vehicle/ZELK_GenericComponent.h"
-
-// Lets pitch and volume follow the time scale.
-class ZELK_AudioTimeScale : public ZELK_GenericComponent {};

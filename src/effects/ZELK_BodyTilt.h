@@ -1,6 +1,0 @@
-#pragma once
-
-#include "vehicle/ZELK_Component.h"
-
-// Leans the body in corners.
-class ZELK_BodyTilt : public ZELK_Component {};

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "vehicle/ZELK_Component.h"
-
-// A lamp. On a trailer it follows the vehicle that tows it.
-class ZELK_Light : public ZELK_Component {
-protected:
-    bool NeedsVehicle() const override { return false; }
-};

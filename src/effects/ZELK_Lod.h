@@ -1,6 +1,0 @@
-#pragma once
-
-#include "vehicle/ZELK_Component.h"
-
-// Simplifies vehicles that are far away.
-class ZELK_Lod : public ZELK_Component {};

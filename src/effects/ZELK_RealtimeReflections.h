@@ -1,6 +1,0 @@
-#pragma once
-
-#include "vehicle/ZELK_GenericComponent.h"
-
-// Keeps a reflection probe on the player's vehicle while the settings want it.
-class ZELK_RealtimeReflections : public ZELK_GenericComponent {};

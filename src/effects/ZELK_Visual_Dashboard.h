@@ -1,6 +1,0 @@
-#pragma once
-
-#include "vehicle/ZELK_Component.h"
-
-// The instruments in the cabin.
-class ZELK_Visual_Dashboard : public ZELK_Component {};

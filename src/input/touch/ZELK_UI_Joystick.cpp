@@ -1,0 +1,26 @@
+#include "input/touch/ZELK_UI_Joystick.h"
+
+#include "engine/ui/Element.h"
+#include "engine/ui/PointerEvent.h"
+
+void ZELK_UI_Joystick::OnEnable() { Center(); }
+void ZELK_UI_Joystick::OnDisable() { Center(); }
+void ZELK_UI_Joystick::OnPointerUp(engine::PointerEvent&) { Center(); }
+
+void ZELK_UI_Joystick::OnDrag(engine::PointerEvent& event) {
+    engine::Vector2 finger;
+    if (!backgroundSprite || !backgroundSprite->FromScreen(event.position, finger)) return;
+    const engine::Rectangle base = backgroundSprite->Area();
+    const float radius = base.width / 2;
+    if (radius <= 0) return;
+
+    const engine::Vector2 offset = (finger - engine::Vector2(base.x + radius, base.y + base.height / 2)) / radius;
+    const float length = glm::length(offset);
+    inputVector = length <= 1 ? offset : offset / length;
+    if (handleSprite) handleSprite->position = inputVector * radius;
+}
+
+void ZELK_UI_Joystick::Center() {
+    inputVector = {};
+    if (handleSprite) handleSprite->position = {};
+}

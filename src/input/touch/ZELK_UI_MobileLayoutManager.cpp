@@ -1,0 +1,305 @@
+#include "input/touch/ZELK_UI_MobileLayoutManager.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/Log.h"
+#include "engine/core/Preferences.h"
+#include "engine/core/SceneObject.h"
+#include "engine/math/Scalar.h"
+#include "engine/ui/Element.h"
+#include "engine/ui/PointerTrigger.h"
+#include "input/touch/ZELK_MobileInputs.h"
+#include "input/touch/ZELK_UIController.h"
+#include "input/touch/ZELK_UI_DraggableControl.h"
+#include "input/touch/ZELK_UI_Joystick.h"
+#include "input/touch/ZELK_UI_SteeringWheelController.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/ZELK_SceneManager.h"
+
+using engine::Element;
+using engine::Log;
+using engine::Preferences;
+using engine::Rectangle;
+using engine::SceneObject;
+using engine::Vector2;
+
+namespace {
+
+const std::string prefPrefix = "ZELK_MobileLayout_";
+const std::string versionKey = prefPrefix + "Version";
+
+std::string KeyX(const std::string& control) { return prefPrefix + control + "_x"; }
+std::string KeyY(const std::string& control) { return prefPrefix + control + "_y"; }
+
+bool IsMovableControl(const SceneObject& object) {
+    return object.Get<Element>() &&
+           (object.Get<ZELK_UIController>() || object.Get<ZELK_UI_Joystick>() || object.Get<ZELK_UI_SteeringWheelController>());
+}
+
+ZELK_UI_MobileLayoutManager::Placement Capture(const Element& element) {
+    return {element.anchorMin, element.anchorMax, element.position, element.pivot, element.sizeDelta};
+}
+
+void Restore(Element* element, const ZELK_UI_MobileLayoutManager::Placement& placement) {
+    if (!element) return;
+    element->anchorMin = placement.anchorMin;
+    element->anchorMax = placement.anchorMax;
+    element->position = placement.anchoredPosition;
+    element->pivot = placement.pivot;
+    element->sizeDelta = placement.sizeDelta;
+}
+
+}
+
+void ZELK_UI_MobileLayoutManager::OnCreate() {
+    FindContainer();
+    if (!controlsContainer) {
+        Log::Warning("ZELK: '" + Host().name +
+                     "' has no controls container assigned and none could be found. Mobile control layout editing is disabled.");
+        return;
+    }
+    CollectControls();
+    if (editorOverlay) editorOverlay->SetActive(false);
+}
+
+void ZELK_UI_MobileLayoutManager::FindContainer() {
+    if (controlsContainer) return;
+    const ZELK_MobileInputs* touch = ZELK_MobileInputs::Instance();
+    if (touch && touch->mobileCanvas) controlsContainer = touch->mobileCanvas->Get<Element>();
+}
+
+void ZELK_UI_MobileLayoutManager::CollectControls() {
+    const SceneObject& container = controlsContainer->Host();
+    controls.clear();
+    for (SceneObject* child : container.Children()) {
+        if (!IsMovableControl(*child)) continue;
+        if (std::ranges::find(controls, child->name, &ControlEntry::id) != controls.end()) {
+            Log::Warning("ZELK: two mobile controls under '" + container.name + "' are both named '" + child->name +
+                         "'. Layout is stored per name, so they would share one saved position. Rename one of them.");
+            continue;
+        }
+        Element& element = *child->Get<Element>();
+        controls.push_back({.rect = &element, .id = child->name, .factory = Capture(element)});
+    }
+    if (controls.empty())
+        Log::Warning("ZELK: '" + Host().name + "' found no movable mobile controls under '" + container.name +
+                     "'. Movable controls must be direct children carrying ZELK_UIController, ZELK_UI_Joystick, or "
+                     "ZELK_UI_SteeringWheelController.");
+}
+
+void ZELK_UI_MobileLayoutManager::OnStart() {
+    if (!controlsContainer) return;
+    LoadLayout();
+    lastContainerSize = controlsContainer->Size();
+}
+
+void ZELK_UI_MobileLayoutManager::OnFrame() {
+    if (!controlsContainer) return;
+    if (editing && ZELKSceneManager().activePlayerVehicle != editedVehicle) {
+        ReleaseVehicle();
+        FreezeVehicle();
+    }
+
+    const Vector2 size = controlsContainer->Size();
+    if (engine::NearlyEqual(size, lastContainerSize)) return;
+    lastContainerSize = size;
+    if (!editing) return LoadLayout();
+    for (const ControlEntry& control : controls)
+        if (Element* element = control.rect.get()) ApplyNormalized(*element, GetNormalized(*element));
+}
+
+void ZELK_UI_MobileLayoutManager::OnDisable() { EndEdit(true); }
+
+// Places
+
+bool ZELK_UI_MobileLayoutManager::ContainerIsMeasurable() const {
+    return controlsContainer && controlsContainer->Size().x > 0 && controlsContainer->Size().y > 0;
+}
+
+Vector2 ZELK_UI_MobileLayoutManager::NormalizedPoint(Vector2 point) const {
+    const Rectangle area = controlsContainer->Area();
+    return {area.width > 0 ? (point.x - area.x) / area.width : 0.5f, area.height > 0 ? (point.y - area.y) / area.height : 0.5f};
+}
+
+Vector2 ZELK_UI_MobileLayoutManager::GetNormalized(const Element& control) const {
+    return controlsContainer ? NormalizedPoint(control.LocalPosition()) : Vector2(0.5f);
+}
+
+// A control that does not fit is centred between its two limits.
+Vector2 ZELK_UI_MobileLayoutManager::ClampNormalized(const Element& control, Vector2 place) const {
+    const Vector2 container = controlsContainer->Size();
+    const Vector2 size = control.Size() * glm::abs(Vector2(control.Host().LocalScale()));
+    for (int axis = 0; axis < 2; ++axis) {
+        if (container[axis] <= 0) continue;
+        const float low = (size[axis] * control.pivot[axis] + edgePadding) / container[axis];
+        const float high = 1 - (size[axis] * (1 - control.pivot[axis]) + edgePadding) / container[axis];
+        place[axis] = low > high ? (low + high) / 2 : engine::Clamp(place[axis], low, high);
+    }
+    return place;
+}
+
+Vector2 ZELK_UI_MobileLayoutManager::AnchorForNormalized(Vector2 place) {
+    const auto anchor = [](float x) { return x < 1 / 3.0f ? 0 : x > 2 / 3.0f ? 1 : 0.5f; };
+    return {anchor(place.x), anchor(place.y)};
+}
+
+// A control keeps its distance to the nearest edge when the screen grows.
+void ZELK_UI_MobileLayoutManager::ApplyNormalized(Element& control, Vector2 place) {
+    place = ClampNormalized(control, place);
+    const Vector2 anchor = AnchorForNormalized(place);
+    control.sizeDelta = control.Size();
+    control.anchorMin = control.anchorMax = anchor;
+    control.position = controlsContainer->Size() * (place - anchor);
+}
+
+void ZELK_UI_MobileLayoutManager::DragTo(Element& control, Vector2 point) {
+    if (!ContainerIsMeasurable()) return;
+    const Vector2 place = ClampNormalized(control, NormalizedPoint(point));
+    control.position = controlsContainer->Size() * (place - (control.anchorMin + control.pivot * (control.anchorMax - control.anchorMin)));
+}
+
+void ZELK_UI_MobileLayoutManager::CommitDrag(Element& control) {
+    ApplyNormalized(control, GetNormalized(control));
+    dirty = true;
+}
+
+// What is remembered
+
+void ZELK_UI_MobileLayoutManager::SaveLayout() {
+    if (!ContainerIsMeasurable()) return;
+    for (const ControlEntry& control : controls)
+        if (const Element* element = control.rect.get()) {
+            const Vector2 place = GetNormalized(*element);
+            Preferences::SetFloat(KeyX(control.id), place.x);
+            Preferences::SetFloat(KeyY(control.id), place.y);
+        }
+    Preferences::SetInt(versionKey, LayoutVersion);
+    Preferences::Save();
+}
+
+void ZELK_UI_MobileLayoutManager::LoadLayout() {
+    if (!ContainerIsMeasurable() || !Preferences::Has(versionKey)) return;
+    if (Preferences::Int(versionKey) != LayoutVersion) {
+        Log::Warning("ZELK: the saved places of the mobile controls are of another version. The controls are back where they were made.");
+        return ClearSaved();
+    }
+    for (const ControlEntry& control : controls)
+        if (Element* element = control.rect.get(); element && Preferences::Has(KeyX(control.id)) && Preferences::Has(KeyY(control.id)))
+            ApplyNormalized(*element, {Preferences::Float(KeyX(control.id)), Preferences::Float(KeyY(control.id))});
+}
+
+void ZELK_UI_MobileLayoutManager::ClearSaved() {
+    for (const ControlEntry& control : controls) {
+        Preferences::Remove(KeyX(control.id));
+        Preferences::Remove(KeyY(control.id));
+    }
+    Preferences::Remove(versionKey);
+    Preferences::Save();
+}
+
+void ZELK_UI_MobileLayoutManager::RestoreDefaults() {
+    for (ControlEntry& control : controls) {
+        Restore(control.rect.get(), control.factory);
+        control.atEntry = control.factory;              // a later cancel keeps the defaults
+    }
+    ClearSaved();
+    dirty = false;
+}
+
+// Edit mode
+
+void ZELK_UI_MobileLayoutManager::EnterEditMode() {
+    if (editing || !controlsContainer || controls.empty()) return;
+    if (!ActiveAndEnabled())
+        return Log::Warning("ZELK: cannot open the mobile control layout editor while '" + Host().name + "' is inactive or disabled.");
+
+    editing = IsAnyEditing = true;
+    dirty = false;
+    controlsContainer->Host().SetActive(true);
+    FreezeVehicle();
+
+    ZELK_MobileInputs* touch = ZELK_MobileInputs::Instance();
+    if (touch) {
+        touch->ClearInputs();
+        Suspend(touch);
+    }
+    for (ControlEntry& control : controls) {
+        Element* element = control.rect.get();
+        if (!element) continue;
+        control.atEntry = Capture(*element);
+        control.activeAtEntry = element->Host().Active();
+        element->Host().SetActive(true);
+        MakeDraggable(*element);
+    }
+    if (touch) touch->ShowSteeringControls();
+
+    for (const engine::Ref<SceneObject>& object : hideWhileEditing)
+        if (object) {
+            hidden.push_back({object, object->Active()});
+            object->SetActive(false);
+        }
+    if (editorOverlay) editorOverlay->SetActive(true);
+}
+
+void ZELK_UI_MobileLayoutManager::ToggleEditMode() { editing ? ExitEditMode() : EnterEditMode(); }
+
+void ZELK_UI_MobileLayoutManager::CancelEditMode() {
+    if (!editing) return;
+    for (const ControlEntry& control : controls) Restore(control.rect.get(), control.atEntry);
+    EndEdit(false);
+}
+
+void ZELK_UI_MobileLayoutManager::EndEdit(bool save) {
+    if (!editing) return;
+    editing = IsAnyEditing = false;
+    if (save && dirty) SaveLayout();
+    dirty = false;
+
+    for (const auto& dragger : draggers)
+        if (dragger) dragger->SetEnabled(false);
+    for (const auto& component : suspended)
+        if (component) component->SetEnabled(true);
+    suspended.clear();
+
+    for (const ControlEntry& control : controls)
+        if (control.rect) control.rect->Host().SetActive(control.activeAtEntry);
+    for (const HiddenObject& other : hidden)
+        if (other.object) other.object->SetActive(other.wasActive);
+    hidden.clear();
+    if (editorOverlay) editorOverlay->SetActive(false);
+    ReleaseVehicle();
+}
+
+void ZELK_UI_MobileLayoutManager::FreezeVehicle() {
+    editedVehicle = ZELKSceneManager().activePlayerVehicle;
+    restoreControlOnExit = editedVehicle && editedVehicle->canControl;
+    if (restoreControlOnExit) editedVehicle->SetCanControl(false);
+}
+
+void ZELK_UI_MobileLayoutManager::ReleaseVehicle() {
+    if (restoreControlOnExit && editedVehicle && !editedVehicle->canControl) editedVehicle->SetCanControl(true);
+    editedVehicle = nullptr;
+    restoreControlOnExit = false;
+}
+
+// The control no longer answers to fingers as it does while driving, only to drags.
+void ZELK_UI_MobileLayoutManager::MakeDraggable(Element& control) {
+    SceneObject& object = control.Host();
+    Suspend(object.Get<ZELK_UIController>());
+    Suspend(object.Get<ZELK_UI_Joystick>());
+    Suspend(object.Get<ZELK_UI_SteeringWheelController>());
+    Suspend(object.Get<engine::PointerTrigger>());
+
+    ZELK_UI_DraggableControl* dragger = object.Get<ZELK_UI_DraggableControl>();
+    if (!dragger) dragger = &object.Add<ZELK_UI_DraggableControl>();
+    dragger->Initialize(*this);
+    dragger->SetEnabled(true);
+    if (std::find(draggers.begin(), draggers.end(), dragger) == draggers.end()) draggers.push_back(dragger);
+}
+
+void ZELK_UI_MobileLayoutManager::Suspend(engine::Component* component) {
+    if (!component || !component->Enabled()) return;
+    component->SetEnabled(false);
+    suspended.push_back(component);
+}

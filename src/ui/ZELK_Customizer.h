@@ -1,6 +1,0 @@
-#pragma once
-
-#include "vehicle/ZELK_Component.h"
-
-// Remembers what the player changed on a vehicle.
-class ZELK_Customizer : public ZELK_Component {};

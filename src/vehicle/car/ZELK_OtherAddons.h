@@ -1,0 +1,49 @@
+#pragma once
+
+#include "vehicle/base/ZELK_Component.h"
+
+class ZELK_AI;
+class ZELK_BodyTilt;
+class ZELK_Exhausts;
+class ZELK_Exterior_Cameras;
+class ZELK_FuelTank;
+class ZELK_Limiter;
+class ZELK_Nos;
+class ZELK_Recorder;
+class ZELK_TrailerAttacher;
+class ZELK_Visual_Dashboard;
+class ZELK_WheelBlur;
+
+// The manager of a vehicle's optional modules, which sit on its direct children. Null: the vehicle has no such module.
+class ZELK_OtherAddons : public ZELK_Component {
+public:
+    static constexpr int kExecutionOrder = -5;
+
+    ZELK_Nos* Nos();
+    ZELK_Visual_Dashboard* Dashboard();
+    ZELK_Exterior_Cameras* ExteriorCameras();
+    ZELK_Exhausts* Exhausts();
+    ZELK_AI* AI();
+    ZELK_Recorder* Recorder();
+    ZELK_TrailerAttacher* TrailAttacher();
+    ZELK_Limiter* Limiter();
+    ZELK_WheelBlur* WheelBlur();
+    ZELK_FuelTank* FuelTank();
+    ZELK_BodyTilt* BodyTilt();
+
+    // The modules as they registered; the functions above look for those that are missing.
+    engine::Ref<ZELK_Nos> nos;
+    engine::Ref<ZELK_Visual_Dashboard> dashboard;
+    engine::Ref<ZELK_Exterior_Cameras> exteriorCameras;
+    engine::Ref<ZELK_Exhausts> exhausts;
+    engine::Ref<ZELK_AI> ai;
+    engine::Ref<ZELK_Recorder> recorder;
+    engine::Ref<ZELK_TrailerAttacher> trailAttacher;
+    engine::Ref<ZELK_Limiter> limiter;
+    engine::Ref<ZELK_WheelBlur> wheelBlur;
+    engine::Ref<ZELK_FuelTank> fuelTank;
+    engine::Ref<ZELK_BodyTilt> bodyTilt;
+
+private:
+    template <class Module> Module* Resolve(engine::Ref<Module>& slot);
+};
