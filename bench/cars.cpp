@@ -1,9 +1,9 @@
 // Saloons that drive in circles on a bumpy road mesh of 320,000 triangles: the whole physics step, from the engines to the moved
 // bodies. Beside it the solver library's own ray-cast vehicle, on the same mesh. "us/car" is the number to compare; the others say
 // where the wheel solver spends its share.
+#include <BulletDynamics/Vehicle/btRaycastVehicle.h>
 #include <benchmark/benchmark.h>
 #include <btBulletDynamicsCommon.h>
-#include <BulletDynamics/Vehicle/btRaycastVehicle.h>
 
 #include <chrono>
 #include <cmath>
@@ -30,9 +30,9 @@ using namespace engine;
 
 namespace {
 
-constexpr int kCells = 400;                             // of 1 m
-constexpr float kStep = 0.02f;                          // s
-constexpr float kSpeed = 36;                            // km/h
+constexpr int kCells = 400;     // of 1 m
+constexpr float kStep = 0.02f;  // s
+constexpr float kSpeed = 36;    // km/h
 
 struct Road {
     std::vector<Vector3> corners;
@@ -54,16 +54,16 @@ const Road& TheRoad() {
     return road;
 }
 
-constexpr float kCircle = 15;                           // m
+constexpr float kCircle = 15;  // m
 Vector3 CentreOf(int car) { return {25 + car % 10 * 36, 0.5f, 25 + car / 10 * 36}; }
 Vector3 StartOf(int car) { return CentreOf(car) - Vector3(kCircle, 0, 0); }
 
 // Measures what lies between the first and the last thing of a physics step.
 class StepClock {
 public:
-    double seconds = 0;                                 // of the last step
+    double seconds = 0;  // of the last step
     double fastest = 1;
-    std::int64_t allocated = 0;                         // bytes, in all steps
+    std::int64_t allocated = 0;  // bytes, in all steps
 
     void Begin() {
         allocatedBefore = Allocations::ThisThread();
@@ -81,7 +81,7 @@ private:
 };
 
 void Cars(benchmark::State& state) {
-    const int count = int(state.range(0));
+    const int count = static_cast<int>(state.range(0));
     StepClock clock;
     Application app{{.beginStep = [&] { clock.Begin(), Physics::BeginStep(); },
                      .simulate = [&] { Physics::Simulate(), clock.End(); },
@@ -109,7 +109,8 @@ void Cars(benchmark::State& state) {
             auto& [car, inputs] = drivers[i];
             const Vector3 out = car.Host().Position() - CentreOf(i), along(out.z, 0, -out.x);
             inputs->throttleInput = car.speed < kSpeed ? 0.4f : 0;
-            inputs->steerInput = 0.3f + glm::dot(car.Host().Right(), NormalizedOrZero(along) + out * (1 / glm::length(out) - 1 / kCircle) * 2.0f);
+            inputs->steerInput =
+                0.3f + glm::dot(car.Host().Right(), NormalizedOrZero(along) + out * (1 / glm::length(out) - 1 / kCircle) * 2.0f);
             car.Inputs()->OverrideInputs(inputs);
         }
         app.RunFrame();
@@ -117,13 +118,13 @@ void Cars(benchmark::State& state) {
     for (int i = 0; i < 500; ++i) frame();
 
     clock = {};
-    std::array<double, 4> stages{1, 1, 1, 1};           // ms
+    std::array<double, 4> stages{1, 1, 1, 1};  // ms
     for (auto _ : state) {
         frame();
         state.SetIterationTime(clock.seconds);
         for (int i = 0; i < 4; ++i) stages[i] = std::min(stages[i], ZELK_WheelSolverWorld::LastStageMilliseconds[i]);
     }
-    state.counters["bytes allocated"] = double(clock.allocated);
+    state.counters["bytes allocated"] = static_cast<double>(clock.allocated);
     state.counters["km/h"] = drivers[0].car.speed;
     state.counters["us/car"] = clock.fastest * 1e6 / count;
     const char* names[]{"gather", "casts", "tyres", "obstacles"};
@@ -135,7 +136,7 @@ BENCHMARK(Cars)->Arg(1)->Arg(8)->Arg(100)->Iterations(1000)->UseManualTime()->Un
 btVector3 ToLibrary(Vector3 v) { return {v.x, v.y, v.z}; }
 
 void LibraryCars(benchmark::State& state) {
-    const int count = int(state.range(0));
+    const int count = static_cast<int>(state.range(0));
     btDefaultCollisionConfiguration configuration;
     btCollisionDispatcher dispatcher(&configuration);
     btDbvtBroadphase broadphase;
@@ -145,9 +146,9 @@ void LibraryCars(benchmark::State& state) {
 
     const Road& road = TheRoad();
     const content::VehicleSpec saloon = content::Sedan();
-    btTriangleIndexVertexArray triangles(int(road.indices.size() / 3), const_cast<int*>(reinterpret_cast<const int*>(road.indices.data())),
-                                         3 * sizeof(int), int(road.corners.size()), const_cast<float*>(&road.corners[0].x),
-                                         sizeof(Vector3));
+    btTriangleIndexVertexArray triangles(static_cast<int>(road.indices.size() / 3),
+                                         const_cast<int*>(reinterpret_cast<const int*>(road.indices.data())), 3 * sizeof(int),
+                                         static_cast<int>(road.corners.size()), const_cast<float*>(&road.corners[0].x), sizeof(Vector3));
     btBvhTriangleMeshShape roadShape(&triangles, true);
     btRigidBody ground(0, nullptr, &roadShape);
     world.addRigidBody(&ground);
@@ -213,7 +214,7 @@ BENCHMARK(LibraryCars)->Arg(1)->Arg(8)->Arg(100)->Iterations(1000)->UseManualTim
 
 int main(int argc, char** argv) {
     content::RegisterContent();
-    ZELK_Settings::Instance()->verboseLog = false;      // a hundred cars have much to tell
+    ZELK_Settings::Instance()->verboseLog = false;  // a hundred cars have much to tell
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -16,9 +16,9 @@ using namespace engine;
 
 namespace {
 
-constexpr int kLanes = 16, kRows = 10000;           // quads of 1 m: 320,000 triangles on 10 km
+constexpr int kLanes = 16, kRows = 10000;  // quads of 1 m: 320,000 triangles on 10 km
 constexpr float kCell = 1;
-constexpr int kFan = 7;                             // spheres of one wheel
+constexpr int kFan = 7;  // spheres of one wheel
 
 struct Road {
     std::vector<Vector3> corners;
@@ -62,7 +62,7 @@ void BuildScene() {
     mesh->SetPositions(TheRoad().corners);
     mesh->SetTriangles(TheRoad().indices);
     World::Create("Road").Add<MeshCollider>().mesh = mesh;
-    for (int i = 0; i < 600; ++i) {                 // trees beside it
+    for (int i = 0; i < 600; ++i) {  // trees beside it
         auto& box = World::Create("Post").Add<BoxCollider>();
         box.Host().SetPosition({-40, 1, static_cast<float>(i) * 2.6f});
     }

@@ -30,7 +30,8 @@ public:
     Ref<Module> first;
     std::vector<float> curve{0, 1, 2};
 };
-template <int> class Kind : public Module {};
+template <int>
+class Kind : public Module {};
 class Absent : public Component {};
 
 void Fill(int count, auto add) {
@@ -38,7 +39,8 @@ void Fill(int count, auto add) {
     for (int i = 0; i < count; ++i) add(root.AddChild("Object"));
 }
 
-template <class T> void RunFrames(benchmark::State& state) {
+template <class T>
+void RunFrames(benchmark::State& state) {
     Application app{{.simulatedClock = true}};
     Time::frameLength = Time::stepLength;
     Fill(static_cast<int>(state.range(0)), [](SceneObject& object) { object.Add<T>(); });

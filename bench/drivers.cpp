@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "content/Content.h"
-#include "content/scenes/FreeDrive.h"
 #include "content/scenery/RoadLine.h"
+#include "content/scenes/FreeDrive.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "content/vehicles/Vehicles.h"
 #include "engine/core/Allocations.h"
@@ -22,21 +22,21 @@
 #include "engine/physics/Physics.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr float kStep = 0.02f;                          // s
+constexpr float kStep = 0.02f;  // s
 
 struct Cost {
     std::chrono::steady_clock::duration time{};
     std::int64_t bytes = 0;
 };
-Cost cost;                                              // of all drivers, in all steps
+Cost cost;  // of all drivers, in all steps
 
 void Count(int sign) {
     cost.time += sign * std::chrono::steady_clock::now().time_since_epoch();
@@ -56,10 +56,8 @@ public:
 };
 
 struct Road {
-    Application app{{.simulatedClock = true,
-                     .beginStep = &Physics::BeginStep,
-                     .simulate = &Physics::Simulate,
-                     .showFrame = &Physics::ShowFrame}};
+    Application app{
+        {.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}};
     std::vector<ZELK_AI*> drivers;
 
     explicit Road(int count) {
@@ -92,7 +90,7 @@ void Decisions(benchmark::State& state) {
         state.SetIterationTime(std::chrono::duration<double>(cost.time - before).count());
     }
     state.counters["bytes allocated"] = static_cast<double>(cost.bytes);
-    const double steps = static_cast<double>(state.iterations()) * static_cast<double>(state.range(0) + 2);     // and two of the scene
+    const double steps = static_cast<double>(state.iterations()) * static_cast<double>(state.range(0) + 2);  // and two of the scene
     state.counters["us/car"] = std::chrono::duration<double, std::micro>(cost.time).count() / steps;
 }
 BENCHMARK(Decisions)->Arg(1)->Arg(8)->Arg(32)->Iterations(2000)->UseManualTime()->Unit(benchmark::kMicrosecond);
@@ -121,7 +119,7 @@ void Traffic(benchmark::State& state) {
         state.counters["laps/car"] = distance / content::FreeDriveRoad().Length() / static_cast<double>(road.drivers.size());
         state.counters["s beside the road"] = beside;
         state.counters["longest stop, s"] = longestStop;
-        state.counters["touches"] = touches / 2;        // both are told
+        state.counters["touches"] = touches / 2;  // both are told
     }
 }
 BENCHMARK(Traffic)->Arg(1)->Arg(8)->Arg(24)->Iterations(1)->Unit(benchmark::kSecond);

@@ -1,4 +1,6 @@
 // A busy scene: eight cars of ten boxes that drive among 350 crates on a large ground.
+#include "engine/physics/Physics.h"
+
 #include <benchmark/benchmark.h>
 
 #include <cmath>
@@ -10,7 +12,6 @@
 #include "engine/core/World.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/MeshCollider.h"
-#include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Mesh.h"
 

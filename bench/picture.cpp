@@ -5,10 +5,10 @@
 #include "engine/core/Application.h"
 #include "engine/core/World.h"
 #include "engine/render/Camera.h"
+#include "engine/render/DrawList.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshVisual.h"
-#include "engine/render/DrawList.h"
 #include "engine/render/Shader.h"
 
 using namespace engine;
@@ -25,7 +25,7 @@ static void CollectTwoThousandVisuals(benchmark::State& state) {
     for (auto& material : materials) material = std::make_shared<Material>(shader);
     for (int i = 0; i < 2000; ++i) {
         SceneObject& object = World::Create("Group").AddChild("Thing");
-        object.SetPosition({i % 40 - 20, i / 40 % 10 - 5, 30 + i / 400});       // all in view
+        object.SetPosition({i % 40 - 20, i / 40 % 10 - 5, 30 + i / 400});  // all in view
         auto& visual = object.Add<MeshVisual>();
         visual.mesh = Mesh::Cube();
         visual.materials = {materials[i % materials.size()]};

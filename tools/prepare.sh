@@ -5,10 +5,11 @@ packages=(g++ cmake ninja-build ccache pkg-config
     libimgui-dev librecast-dev nlohmann-json3-dev libpng-dev libtbb-dev libgtest-dev libbenchmark-dev
     libegl-mesa0 libgl1-mesa-dri fonts-dejavu-core fonts-dejavu-extra)
 
-install_missing_packages() {
+# install_missing PACKAGE ...
+install_missing() {
     command -v dpkg-query >/dev/null || return 0        # not Debian: the build names what it misses
     local missing=() package
-    for package in "${packages[@]}"; do
+    for package in "$@"; do
         [[ $(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null) == installed ]] || missing+=("$package")
     done
     ((${#missing[@]})) || return 0
@@ -24,8 +25,9 @@ install_missing_packages() {
 build() {
     local preset=$1
     shift
+    [[ $preset != sanitize ]] || install_missing clang libclang-rt-dev
     [[ -f build/$preset/build.ninja ]] || cmake --preset "$preset" >/dev/null
     cmake --build --preset "$preset" ${@:+--target "$@"}
 }
 
-install_missing_packages
+install_missing "${packages[@]}"

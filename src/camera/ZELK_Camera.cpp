@@ -24,12 +24,14 @@ using engine::Vector3;
 
 namespace {
 
-template <class Part> Part* KeepActive(engine::Ref<Part>& kept) {
+template <class Part>
+Part* KeepActive(engine::Ref<Part>& kept) {
     if (!kept || !kept->ActiveAndEnabled()) kept = engine::World::Find<Part>();
     return kept && kept->ActiveAndEnabled() ? kept.get() : nullptr;
 }
 
-template <class Part> Part* KeepFrom(const engine::Ref<ZELK_CarController>& vehicle, engine::Ref<Part>& kept) {
+template <class Part>
+Part* KeepFrom(const engine::Ref<ZELK_CarController>& vehicle, engine::Ref<Part>& kept) {
     if (!vehicle) return nullptr;
     if (!kept) kept = vehicle->Host().FindBelow<Part>();
     return kept.get();
@@ -82,7 +84,7 @@ void ZELK_Camera::OnEnable() {
 }
 
 void ZELK_Camera::OnDisable() {
-    lookBackNow = false;                        // nobody would tell when the player lets go
+    lookBackNow = false;  // nobody would tell when the player lets go
     ShowDriver();
     ResetHoodMotion();
     Camera::beforeRender.Remove(*this, &ZELK_Camera::OnBeforePicture);
@@ -132,7 +134,7 @@ void ZELK_Camera::OnFrame() {
 }
 
 void ZELK_Camera::MoveFieldOfView() {
-    constexpr float kRate = 5, kKick = 600;     // 1/s, degrees/s
+    constexpr float kRate = 5, kKick = 600;  // 1/s, degrees/s
     const float kick = enableCollisionEffects ? collisionFOVKick * kKick * collisionFOVKickStrength : 0;
     const float next = engine::Mix(actualCamera->fieldOfView, targetFieldOfView, kRate * Time::Delta()) - kick * Time::Delta();
     actualCamera->fieldOfView = engine::Clamp(next, 5, 179);
@@ -157,20 +159,20 @@ void ZELK_Camera::BeginNewMode() {
     const CameraMode last = std::exchange(lastCameraMode, cameraMode);
     if (cameraMode == last) return;
     ResetCamera();
-    if (last != CameraMode::TPS && last != CameraMode::TRUCKTRAILER) LookWhereVehicleHeads();       // not where it last did behind it
+    if (last != CameraMode::TPS && last != CameraMode::TRUCKTRAILER) LookWhereVehicleHeads();  // not where it last did behind it
 }
 
 void ZELK_Camera::ShowMode() {
     switch (cameraMode) {
-    case CameraMode::TPS: return Chase();
-    case CameraMode::FPS: return LookFromHood();
-    case CameraMode::WHEEL: return LookAlongWheels();
-    case CameraMode::FIXED: return LookFromRoadside();
-    case CameraMode::CINEMATIC: return LookCinematic();
-    case CameraMode::TOP: return LookFromAbove();
-    case CameraMode::TRUCKTRAILER: return ChaseTruck();
-    case CameraMode::CRASH:
-    case CameraMode::REPLAY: return;            // whoever carries the rig moves it
+        case CameraMode::TPS: return Chase();
+        case CameraMode::FPS: return LookFromHood();
+        case CameraMode::WHEEL: return LookAlongWheels();
+        case CameraMode::FIXED: return LookFromRoadside();
+        case CameraMode::CINEMATIC: return LookCinematic();
+        case CameraMode::TOP: return LookFromAbove();
+        case CameraMode::TRUCKTRAILER: return ChaseTruck();
+        case CameraMode::CRASH:
+        case CameraMode::REPLAY: return;  // whoever carries the rig moves it
     }
 }
 
@@ -185,23 +187,23 @@ void ZELK_Camera::ChangeByItself() {
 
 bool ZELK_Camera::CanShow(CameraMode mode) {
     switch (mode) {
-    case CameraMode::FPS: return cameraTarget.HoodCamera();
-    case CameraMode::WHEEL: return cameraTarget.WheelCamera();
-    case CameraMode::FIXED: return FixedCamera();
-    case CameraMode::CINEMATIC: return CinematicCamera();
-    default: return true;
+        case CameraMode::FPS: return cameraTarget.HoodCamera();
+        case CameraMode::WHEEL: return cameraTarget.WheelCamera();
+        case CameraMode::FIXED: return FixedCamera();
+        case CameraMode::CINEMATIC: return CinematicCamera();
+        default: return true;
     }
 }
 
 bool ZELK_Camera::OffersToPlayer(CameraMode mode) {
     switch (mode) {
-    case CameraMode::TPS: return true;
-    case CameraMode::FPS: return useHoodCameraMode && CanShow(mode);
-    case CameraMode::WHEEL: return useWheelCameraMode && CanShow(mode);
-    case CameraMode::FIXED: return useFixedCameraMode && CanShow(mode);
-    case CameraMode::CINEMATIC: return useCinematicCameraMode && CanShow(mode);
-    case CameraMode::TOP: return useTopCameraMode;
-    default: return false;
+        case CameraMode::TPS: return true;
+        case CameraMode::FPS: return useHoodCameraMode && CanShow(mode);
+        case CameraMode::WHEEL: return useWheelCameraMode && CanShow(mode);
+        case CameraMode::FIXED: return useFixedCameraMode && CanShow(mode);
+        case CameraMode::CINEMATIC: return useCinematicCameraMode && CanShow(mode);
+        case CameraMode::TOP: return useTopCameraMode;
+        default: return false;
     }
 }
 
@@ -222,11 +224,13 @@ void ZELK_Camera::ChangeCamera(CameraMode mode) {
     if (CanShow(mode)) {
         cameraMode = mode;
     } else if (mode == CameraMode::FPS) {
-        refuse("ChangeCamera(FPS) ignored - the active vehicle has no Hood Camera. "
-               "Add one via Tools > Quorvan Games > ZELK > Vehicle Setup, or use TPS.");
+        refuse(
+            "ChangeCamera(FPS) ignored - the active vehicle has no Hood Camera. "
+            "Add one via Tools > Quorvan Games > ZELK > Vehicle Setup, or use TPS.");
     } else if (mode == CameraMode::WHEEL) {
-        refuse("ChangeCamera(WHEEL) ignored - the active vehicle has no Wheel Camera. "
-               "Add one via Tools > Quorvan Games > ZELK > Vehicle Setup, or use TPS.");
+        refuse(
+            "ChangeCamera(WHEEL) ignored - the active vehicle has no Wheel Camera. "
+            "Add one via Tools > Quorvan Games > ZELK > Vehicle Setup, or use TPS.");
     } else {
         refuse("the requested camera mode has no active camera system in this scene.");
     }
@@ -280,62 +284,62 @@ void ZELK_Camera::TakePlace() {
     };
 
     switch (cameraMode) {
-    case CameraMode::TPS:
-        HangBelow(nullptr);
-        targetFieldOfView = TPSMinimumFOV;
-        break;
-    case CameraMode::FPS: {
-        ZELK_HoodCamera& hood = *cameraTarget.HoodCamera();
-        sitAt(hood.Host());
-        hood.FixShake();
-        targetFieldOfView = hood.fpsFieldOfView > 0 ? hood.fpsFieldOfView : hoodCameraFOV;
-        break;
-    }
-    case CameraMode::WHEEL: {
-        ZELK_WheelCamera& wheel = *cameraTarget.WheelCamera();
-        sitAt(wheel.Host());
-        wheel.FixShake();
-        targetFieldOfView = wheelCameraFOV;
-        break;
-    }
-    case CameraMode::FIXED:
-        HangBelow(&FixedCamera()->Host());
-        FixedCamera()->canTrackNow = true;
-        targetFieldOfView = 60;
-        break;
-    case CameraMode::CINEMATIC:
-        HangBelow(CinematicCamera()->pivot.get());
-        targetFieldOfView = 30;
-        break;
-    case CameraMode::TOP:
-        HangBelow(nullptr);
-        Host().SetPosition(GetPlayerPosition());
-        Host().SetRotation(engine::FromEuler(topCameraAngle));
-        pivotBaseLocalPosition = {0, 0, -topCameraDistance};
-        if (pivot) pivot->SetLocalPosition(pivotBaseLocalPosition);
-        targetFieldOfView = minimumOrtSize;
-        break;
-    case CameraMode::TRUCKTRAILER:
-        HangBelow(nullptr);
-        if (ZELK_TrailerController* trailer = cameraTarget.playerVehicle ? cameraTarget.playerVehicle->ConnectedTrailer() : nullptr) {
-            if (trailer->manualSetCameraDistanceAndHeight) {
-                TPSDistance = trailer->TPSDistance;
-                TPSHeight = trailer->TPSHeight;
-            } else {
-                FrameTruck(*trailer, 3);
-            }
-        } else if (TPSAutoFocus) {
-            FrameVehicle(2);
+        case CameraMode::TPS:
+            HangBelow(nullptr);
+            targetFieldOfView = TPSMinimumFOV;
+            break;
+        case CameraMode::FPS: {
+            ZELK_HoodCamera& hood = *cameraTarget.HoodCamera();
+            sitAt(hood.Host());
+            hood.FixShake();
+            targetFieldOfView = hood.fpsFieldOfView > 0 ? hood.fpsFieldOfView : hoodCameraFOV;
+            break;
         }
-        targetFieldOfView = TPSMinimumFOV;
-        break;
-    case CameraMode::CRASH:
-        HangBelow(&ZELK_CrashCamera::Instance().Host());
-        targetFieldOfView = ZELK_CrashCamera::Instance().crashFOV;
-        break;
-    case CameraMode::REPLAY:
-        if (ZELK_ReplayDirector* director = ZELK_ReplayDirector::Current()) HangBelow(director->CameraRig());
-        break;
+        case CameraMode::WHEEL: {
+            ZELK_WheelCamera& wheel = *cameraTarget.WheelCamera();
+            sitAt(wheel.Host());
+            wheel.FixShake();
+            targetFieldOfView = wheelCameraFOV;
+            break;
+        }
+        case CameraMode::FIXED:
+            HangBelow(&FixedCamera()->Host());
+            FixedCamera()->canTrackNow = true;
+            targetFieldOfView = 60;
+            break;
+        case CameraMode::CINEMATIC:
+            HangBelow(CinematicCamera()->pivot.get());
+            targetFieldOfView = 30;
+            break;
+        case CameraMode::TOP:
+            HangBelow(nullptr);
+            Host().SetPosition(GetPlayerPosition());
+            Host().SetRotation(engine::FromEuler(topCameraAngle));
+            pivotBaseLocalPosition = {0, 0, -topCameraDistance};
+            if (pivot) pivot->SetLocalPosition(pivotBaseLocalPosition);
+            targetFieldOfView = minimumOrtSize;
+            break;
+        case CameraMode::TRUCKTRAILER:
+            HangBelow(nullptr);
+            if (ZELK_TrailerController* trailer = cameraTarget.playerVehicle ? cameraTarget.playerVehicle->ConnectedTrailer() : nullptr) {
+                if (trailer->manualSetCameraDistanceAndHeight) {
+                    TPSDistance = trailer->TPSDistance;
+                    TPSHeight = trailer->TPSHeight;
+                } else {
+                    FrameTruck(*trailer, 3);
+                }
+            } else if (TPSAutoFocus) {
+                FrameVehicle(2);
+            }
+            targetFieldOfView = TPSMinimumFOV;
+            break;
+        case CameraMode::CRASH:
+            HangBelow(&ZELK_CrashCamera::Instance().Host());
+            targetFieldOfView = ZELK_CrashCamera::Instance().crashFOV;
+            break;
+        case CameraMode::REPLAY:
+            if (ZELK_ReplayDirector* director = ZELK_ReplayDirector::Current()) HangBelow(director->CameraRig());
+            break;
     }
 }
 
@@ -345,8 +349,12 @@ void ZELK_Camera::SuspendControl() {
     if (suspended) return;
     ResetHoodMotion();
     suspended = true;
-    beforeSuspension = {.enabled = Enabled(), .autoFocus = TPSAutoFocus, .mode = cameraMode, .position = Host().Position(),
-                        .rotation = Host().Rotation(), .targetFieldOfView = targetFieldOfView};
+    beforeSuspension = {.enabled = Enabled(),
+                        .autoFocus = TPSAutoFocus,
+                        .mode = cameraMode,
+                        .position = Host().Position(),
+                        .rotation = Host().Rotation(),
+                        .targetFieldOfView = targetFieldOfView};
     if (actualCamera) {
         beforeSuspension.cameraPosition = actualCamera->Host().LocalPosition();
         beforeSuspension.cameraRotation = actualCamera->Host().LocalRotation();

@@ -6,13 +6,13 @@
 class ZELK_CameraCarSelection : public ZELK_GenericComponent {
 public:
     engine::Ref<engine::SceneObject> target;
-    float distance = 5;                         // m
-    float speed = 25;                           // half degrees/s
-    float angle = 10;                           // degrees above the target
+    float distance = 5;  // m
+    float speed = 25;    // half degrees/s
+    float angle = 10;    // degrees above the target
 
     void OnEnable() override;
     void OnLateFrame() override;
 
 private:
-    float x = 0;                                // heading, degrees
+    float x = 0;  // heading, degrees
 };

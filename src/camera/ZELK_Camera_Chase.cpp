@@ -20,8 +20,8 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kReversing = -5;                // km/h
-constexpr float kFullSpeed = 260;               // km/h, for field of view and shake
+constexpr float kReversing = -5;   // km/h
+constexpr float kFullSpeed = 260;  // km/h, for field of view and shake
 
 // Into the turn of the nose goes the way that a drifting vehicle really takes.
 Vector3 BentByDrift(ZELK_CarController& vehicle, Vector3 ahead) {
@@ -46,7 +46,7 @@ void ZELK_Camera::LookWhereVehicleHeads() {
 
 // A vehicle that is put elsewhere takes the view along, as if nothing had happened.
 void ZELK_Camera::FollowTeleport() {
-    constexpr float kJump = 2, kReach = 2 / engine::kKphPerMps;       // m, and twice the way of a frame
+    constexpr float kJump = 2, kReach = 2 / engine::kKphPerMps;  // m, and twice the way of a frame
     const ZELK_CarController& vehicle = *cameraTarget.playerVehicle;
     const Vector3 position = vehicle.Host().Position();
     const float heading = ToEuler(vehicle.Host().Rotation()).y;
@@ -140,7 +140,8 @@ void ZELK_Camera::ChaseWithSprings() {
     if (!engine::Finite(angles)) return;
 
     const Quaternion rotation = FromEuler(angles);
-    const Vector3 position = GetPlayerPosition() + GetPlayerRotation() * TPSOffset - rotation * engine::kForward * (TPSDistance + zoomScroll);
+    const Vector3 position =
+        GetPlayerPosition() + GetPlayerRotation() * TPSOffset - rotation * engine::kForward * (TPSDistance + zoomScroll);
     const float sideways = engine::Clamp(SidewaysSpeed(), -1, 1);
     TPSTiltAngle = TPSTiltMultiplier * TPSTiltMaximum * sideways * std::abs(sideways) / 250;
     PlaceBehind(position, rotation, acceleration_Smoothed.z * -10);
@@ -163,7 +164,7 @@ void ZELK_Camera::PlaceBehind(Vector3 position, Quaternion rotation, float extra
     Host().SetRotation(rotation * FromEuler({TPSPitch + extraPitch, 0, TPSYaw + TPSTiltAngle}));
     if (!TPSShake) return;
 
-    const float t = 3 * static_cast<float>(Time::Now()), strength = speed * 0.1f;       // m, degrees
+    const float t = 3 * static_cast<float>(Time::Now()), strength = speed * 0.1f;  // m, degrees
     const auto noise = [&](float x, float y) { return (engine::Noise(x, y) - 0.5f) * strength; };
     Host().SetPosition(Host().Position() + Host().Right() * noise(t, 0) + Host().Up() * noise(0, t));
     Host().SetRotation(Host().Rotation() * FromEuler({0, 0, noise(t, t) * 4}));
@@ -211,7 +212,7 @@ void ZELK_Camera::StartFraming(std::span<const Vector3> corners, Vector3 point, 
     Framing framing{.distance = extent * 2.65f * 1.05f, .height = std::max(extent * 0.6f * 1.1f, top - point.y + 0.75f)};
 
     const Vector3 eye = point + rotation * (TPSOffset - engine::kForward * framing.distance) + engine::kUp * framing.height;
-    float lowest = -90;                         // degrees below the horizon
+    float lowest = -90;  // degrees below the horizon
     for (const Vector3& corner : corners) {
         const Vector3 seen = glm::inverse(rotation) * (corner - eye);
         lowest = std::max(lowest, glm::degrees(std::atan2(-seen.y, std::max(seen.z, 0.01f))));

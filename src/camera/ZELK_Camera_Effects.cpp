@@ -23,7 +23,7 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kSmallestBlow = 500, kFullBlow = 20000;         // N s
+constexpr float kSmallestBlow = 500, kFullBlow = 20000;  // N s
 
 // How much of a shake a mode shows, and how stiff the camera sits there.
 struct Firmness {
@@ -33,15 +33,15 @@ struct Firmness {
 Firmness FirmnessOf(ZELK_Camera::CameraMode mode) {
     using enum ZELK_Camera::CameraMode;
     switch (mode) {
-    case FPS: return {1.4f, 1.2f, 0.15f, 1.8f};
-    case WHEEL: return {2.5f, 1.5f, 0.05f, 0.4f};
-    case FIXED:
-    case CINEMATIC:
-    case TOP: return {1, 1, 0.1f, 0.2f};
-    case REPLAY: return {1, 1, 0, 0};
-    case TPS:
-    case TRUCKTRAILER:
-    case CRASH: return {};
+        case FPS: return {1.4f, 1.2f, 0.15f, 1.8f};
+        case WHEEL: return {2.5f, 1.5f, 0.05f, 0.4f};
+        case FIXED:
+        case CINEMATIC:
+        case TOP: return {1, 1, 0.1f, 0.2f};
+        case REPLAY: return {1, 1, 0, 0};
+        case TPS:
+        case TRUCKTRAILER:
+        case CRASH: return {};
     }
     return {};
 }
@@ -111,7 +111,7 @@ void ZELK_Camera::MovePivot() {
 
     const bool chases = cameraMode == CameraMode::TPS || cameraMode == CameraMode::TRUCKTRAILER;
     const bool shaken = glm::length(offset) > 0.01f;
-    if (Vector3 place; chases && shaken && FindOcclusion(*pivot, place)) pivot->SetPosition(place);     // not into a wall
+    if (Vector3 place; chases && shaken && FindOcclusion(*pivot, place)) pivot->SetPosition(place);  // not into a wall
 }
 
 void ZELK_Camera::ReturnPivot(float dt) {
@@ -124,7 +124,7 @@ void ZELK_Camera::ReturnPivot(float dt) {
 // What hides the vehicle
 
 bool ZELK_Camera::FindOcclusion(const engine::SceneObject& eye, Vector3& place) const {
-    constexpr float kRadius = 0.2f;             // m; the near plane of the picture fits in
+    constexpr float kRadius = 0.2f;  // m; the near plane of the picture fits in
 
     const Vector3 from = GetPlayerPosition(), way = eye.Position() - from;
     const float length = glm::length(way);
@@ -149,7 +149,7 @@ bool ZELK_Camera::FindOcclusion(const engine::SceneObject& eye, Vector3& place) 
 // Sound
 
 void ZELK_Camera::MuffleSound() {
-    constexpr float kOpen = 22000, kNearlyOpen = 21500;         // Hz
+    constexpr float kOpen = 22000, kNearlyOpen = 21500;  // Hz
 
     engine::LowPassFilter* filter = interiorLowPassFilter.get();
     if (!useInteriorAudioMuffle || !actualCamera) {

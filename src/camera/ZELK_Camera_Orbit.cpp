@@ -18,8 +18,8 @@ using engine::Vector2;
 
 namespace {
 
-constexpr float kReturnTime = 2;                // s without input
-constexpr float kReturnSpeed = 10;              // km/h
+constexpr float kReturnTime = 2;    // s without input
+constexpr float kReturnSpeed = 10;  // km/h
 
 }
 
@@ -85,7 +85,7 @@ void ZELK_Camera::KeepLookAround() {
     }
     orbitResetTimer = engine::Clamp(orbitResetTimer - Time::Delta(), 0, kReturnTime);
     if (orbitReset && orbitResetTimer == 0 && cameraTarget.playerVehicle->absoluteSpeed() >= kReturnSpeed)
-        orbitX = orbitY = oldOrbitX = oldOrbitY = 0;    // the next look begins where the camera looks then
+        orbitX = orbitY = oldOrbitX = oldOrbitY = 0;  // the next look begins where the camera looks then
 }
 
 void ZELK_Camera::SeedTPSOrbit(float pitch, float yaw) {

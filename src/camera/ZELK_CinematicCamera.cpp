@@ -10,7 +10,7 @@ void ZELK_CinematicCamera::OnCreate() {
 }
 
 void ZELK_CinematicCamera::OnFrame() {
-    constexpr float kAhead = 10, kTurnRate = 3;     // m, 1/s
+    constexpr float kAhead = 10, kTurnRate = 3;  // m, 1/s
 
     const ZELK_Camera* const player = ZELKSceneManager().activePlayerCamera.get();
     const ZELK_CarController* const vehicle = player ? player->cameraTarget.playerVehicle.get() : nullptr;

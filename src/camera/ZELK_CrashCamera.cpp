@@ -11,9 +11,9 @@
 #include "engine/physics/Collision.h"
 #include "engine/physics/RigidBody.h"
 #include "replay/ZELK_ReplayDirector.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/control/ZELK_Input.h"
-#include "vehicle/ZELK_SceneManager.h"
 
 using engine::Time;
 using engine::Vector3;
@@ -132,7 +132,8 @@ const engine::SceneObject* ZELK_CrashCamera::SubjectRoot() const { return subjec
 
 bool ZELK_CrashCamera::SelectShot(Vector3 anchor, Vector3 normal, Vector3& position) {
     const Vector3 carCentre = subject ? subject->Host().Position() : anchor;
-    return ZELK_ShotScoring::SelectImpactShot(anchor, normal, carCentre, shotDistance, occlusionMask, SubjectRoot(), sightlineBuffer, position);
+    return ZELK_ShotScoring::SelectImpactShot(anchor, normal, carCentre, shotDistance, occlusionMask, SubjectRoot(), sightlineBuffer,
+                                              position);
 }
 
 bool ZELK_CrashCamera::IsSightlineBlocked(Vector3 from, Vector3 to) {
@@ -151,7 +152,7 @@ void ZELK_CrashCamera::PlaceShot(Vector3 position) {
 }
 
 void ZELK_CrashCamera::UpdateShot() {
-    constexpr float kClosingIn = 0.25f;         // of the distance
+    constexpr float kClosingIn = 0.25f;  // of the distance
 
     shotAzimuth += orbitSpeed * Time::UnscaledDelta();
     const float elapsed = static_cast<float>(Time::UnscaledNow() - sequenceStartUnscaled);

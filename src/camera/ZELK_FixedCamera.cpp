@@ -18,7 +18,7 @@ void ZELK_FixedCamera::OnLateFrame() {
     ZELK_CarController* const vehicle = player ? player->cameraTarget.playerVehicle.get() : nullptr;
     if (!canTrackNow || !vehicle) return;
 
-    constexpr float kNearestFOV = 70;           // degrees, for a vehicle that passes close by
+    constexpr float kNearestFOV = 70;  // degrees, for a vehicle that passes close by
     const Vector3 position = vehicle->Host().Position(), forward = vehicle->Host().Forward();
     const float distance = glm::distance(Host().Position(), position);
     const float nearFOV = distance <= maxDistance / 10 ? kNearestFOV : maximumFOV;

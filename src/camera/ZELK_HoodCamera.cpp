@@ -23,7 +23,7 @@ void ZELK_HoodCamera::OnStart() {
     if (!joint) return;
 
     if (RigidBody* const connected = joint->Connected()) {
-        if (joint->autoAnchor) joint->Connect(connected);           // where it hangs now is where it belongs
+        if (joint->autoAnchor) joint->Connect(connected);  // where it hangs now is where it belongs
     } else if (ZELK_CarController* const car = CarController()) {
         joint->Connect(car->Rigid());
     } else {

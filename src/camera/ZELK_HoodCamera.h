@@ -6,12 +6,12 @@
 // The place of the view from the hood, or from behind the wheel.
 class ZELK_HoodCamera : public ZELK_Component {
 public:
-    float fpsFieldOfView = 0;                   // degrees, 0: as the player's camera says
-    bool overrideHoodMotion = false;            // uses the next one instead of the camera's
+    float fpsFieldOfView = 0;         // degrees, 0: as the player's camera says
+    bool overrideHoodMotion = false;  // uses the next one instead of the camera's
     ZELK_HoodMotionSettings hoodMotion;
 
-    void ConnectToVehicle();                    // for content: ties a joint on this object to the vehicle, which does not feel it
-    void FixShake();                            // of a body on this object, against the frames between two physics steps
+    void ConnectToVehicle();  // for content: ties a joint on this object to the vehicle, which does not feel it
+    void FixShake();          // of a body on this object, against the frames between two physics steps
 
     void OnStart() override;
 

@@ -10,8 +10,8 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kGravity = 9.81f;               // m/s2
-constexpr float kJump = 2, kTurn = 60;          // m, degrees: more between two steps is no driving
+constexpr float kGravity = 9.81f;       // m/s2
+constexpr float kJump = 2, kTurn = 60;  // m, degrees: more between two steps is no driving
 
 float Limit(float setting) { return Finite(setting) && setting > 0 ? setting : 0; }
 

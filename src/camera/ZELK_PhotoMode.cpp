@@ -14,8 +14,8 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "input/ZELK_InputManager.h"
-#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/base/ZELK_Events.h"
 
 using engine::Camera;
 using engine::Clamp;
@@ -158,7 +158,7 @@ std::string ZELK_PhotoMode::CapturePhoto() {
 
     // A photo of the same second, written already or still on its way, keeps its name.
     std::filesystem::path file;
-    std::error_code ignored;                    // a folder that cannot be read cannot be written either, which is told then
+    std::error_code ignored;  // a folder that cannot be read cannot be written either, which is told then
     for (;; ++sameNameCount) {
         file = std::filesystem::path("Photos") / (name + (sameNameCount > 1 ? "_" + std::to_string(sameNameCount) : "") + ".png");
         if (!std::filesystem::exists(engine::Files::DataFolder() / file, ignored)) break;

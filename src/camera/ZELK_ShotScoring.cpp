@@ -21,7 +21,7 @@ bool ZELK_ShotScoring::IsSightlineBlocked(Vector3 from, Vector3 to, engine::Laye
     if (length <= std::numeric_limits<float>::min()) return false;
 
     const std::size_t count = engine::Physics::RayCastAll({from, (to - from) / length}, length, occlusionMask, buffer);
-    if (count >= buffer.size()) return true;                    // there may be more than it could hold
+    if (count >= buffer.size()) return true;  // there may be more than it could hold
     for (const Hit& hit : buffer.first(count)) {
         if (!subjectRoot || !hit.collider->Host().Inside(*subjectRoot)) return true;
         subjectCrossesLine = true;
@@ -29,9 +29,10 @@ bool ZELK_ShotScoring::IsSightlineBlocked(Vector3 from, Vector3 to, engine::Laye
     return false;
 }
 
-bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 carCentre, float shotDistance, engine::LayerMask occlusionMask,
-                                        const engine::SceneObject* subjectRoot, std::span<Hit> buffer, Vector3& position) {
-    constexpr float kLowest = -0.5f;            // m below the anchor
+bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 carCentre, float shotDistance,
+                                        engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot, std::span<Hit> buffer,
+                                        Vector3& position) {
+    constexpr float kLowest = -0.5f;  // m below the anchor
     const Vector3 inward = engine::NormalizedOrZero(normal);
     position = {};
 
@@ -42,7 +43,8 @@ bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 
             for (const float elevation : CANDIDATE_ELEVATIONS) {
                 const Vector3 place = CandidatePosition(anchor, 360.0f / CANDIDATE_AZIMUTHS * static_cast<float>(j), elevation, distance);
                 bool throughSubject = false;
-                if (place.y < anchor.y + kLowest || IsSightlineBlocked(place, anchor, occlusionMask, subjectRoot, buffer, throughSubject)) continue;
+                if (place.y < anchor.y + kLowest || IsSightlineBlocked(place, anchor, occlusionMask, subjectRoot, buffer, throughSubject))
+                    continue;
 
                 // Straight at the dented face, with much of the car in the picture.
                 const Vector3 view = engine::NormalizedOrZero(anchor - place);

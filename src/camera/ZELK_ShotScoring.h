@@ -13,9 +13,9 @@ class SceneObject;
 // Finds a place from which an impact can be seen.
 class ZELK_ShotScoring {
 public:
-    static constexpr int CANDIDATE_AZIMUTHS = 12;               // all around
-    static constexpr float CANDIDATE_ELEVATIONS[] = {8, 28};    // degrees above the impact
-    static constexpr float SelfOcclusionPenalty = 10;           // for views through the subject
+    static constexpr int CANDIDATE_AZIMUTHS = 12;             // all around
+    static constexpr float CANDIDATE_ELEVATIONS[] = {8, 28};  // degrees above the impact
+    static constexpr float SelfOcclusionPenalty = 10;         // for views through the subject
 
     // Azimuth 0 is forward in the world; positive elevations lie above the anchor.
     static engine::Vector3 CandidatePosition(engine::Vector3 anchor, float azimuthDegrees, float elevationDegrees, float distance);

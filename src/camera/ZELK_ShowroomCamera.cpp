@@ -14,7 +14,7 @@ void ZELK_ShowroomCamera::OnDrag(engine::PointerEvent& event) {
     orbitY -= event.delta.y * dragSpeed * 0.02f;
 }
 
-void ZELK_ShowroomCamera::OnFrame() { ZELK_InputManager::Instance(); }     // a showroom may have nobody else who wakes it
+void ZELK_ShowroomCamera::OnFrame() { ZELK_InputManager::Instance(); }  // a showroom may have nobody else who wakes it
 
 void ZELK_ShowroomCamera::OnLateFrame() {
     if (!target) {
@@ -25,7 +25,7 @@ void ZELK_ShowroomCamera::OnLateFrame() {
     if (orbitingNow) orbitX += orbitSpeed * dt;
     orbitY = engine::Clamp(orbitY, minY, maxY);
 
-    constexpr float kRate = 10;                 // 1/s
+    constexpr float kRate = 10;  // 1/s
     const Quaternion rotation = engine::FromEuler({orbitY, orbitX, 0});
     const Vector3 position = target->Position() - rotation * engine::kForward * distance;
     const float step = smooth ? kRate * dt : 1;

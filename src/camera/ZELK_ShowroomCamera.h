@@ -10,14 +10,14 @@ struct PointerEvent;
 class ZELK_ShowroomCamera : public ZELK_GenericComponent {
 public:
     engine::Ref<engine::SceneObject> target;
-    float distance = 8;                         // m
-    bool orbitingNow = true;                    // turns by itself
-    float orbitSpeed = 5;                       // degrees/s
+    float distance = 8;       // m
+    bool orbitingNow = true;  // turns by itself
+    float orbitSpeed = 5;     // degrees/s
     bool smooth = true;
-    float minY = 5, maxY = 35;                  // degrees above the target
+    float minY = 5, maxY = 35;  // degrees above the target
     bool draggingNow = false;
-    float dragSpeed = 10;                       // degrees per 50 pixels
-    float orbitX = 0, orbitY = 0;               // degrees
+    float dragSpeed = 10;          // degrees per 50 pixels
+    float orbitX = 0, orbitY = 0;  // degrees
 
     void OnDrag(engine::PointerEvent& event) override;
     void SetDrag(bool state) { draggingNow = state; }

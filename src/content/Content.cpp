@@ -1,10 +1,10 @@
 #include "content/Content.h"
 
+#include "content/scenes/Scenes.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/InputContent.h"
 #include "content/settings/Layers.h"
 #include "content/settings/Settings.h"
-#include "content/scenes/Scenes.h"
 #include "content/vehicles/Vehicles.h"
 
 void content::RegisterContent() {

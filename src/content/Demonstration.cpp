@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <string>
 
-#include "content/scenes/FreeDrive.h"
 #include "content/scenery/RoadLine.h"
+#include "content/scenes/FreeDrive.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
@@ -14,14 +14,14 @@
 #include "engine/core/Strings.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr double kSeconds = 60, kSecondsElsewhere = 10;     // when nobody says how long
+constexpr double kSeconds = 60, kSecondsElsewhere = 10;  // when nobody says how long
 
 int complaints = 0;
 
@@ -51,7 +51,7 @@ class Trip {
 public:
     explicit Trip(ZELK_CarController& car) : car(car), along(road.NearestTo(car.Host().Position())) {}
 
-    std::string Advance() {                             // what went wrong, empty: nothing
+    std::string Advance() {  // what went wrong, empty: nothing
         const Vector3 position = car.Host().Position();
         const float now = road.NearestTo(position), half = road.Length() / 2;
         const float way = now - along;
@@ -69,7 +69,8 @@ public:
     }
 
     void PrintLine(int second) const {
-        std::printf("%4d s %5.0f km/h   gear %d %6.0f rpm   at %.2f km\n", second, car.speed, car.currentGear + 1, car.engineRPM, along / 1000);
+        std::printf("%4d s %5.0f km/h   gear %d %6.0f rpm   at %.2f km\n", second, car.speed, car.currentGear + 1, car.engineRPM,
+                    along / 1000);
     }
     void PrintSummary() const {
         std::printf("\nDrove %.2f km, %.1f laps, up to %.0f km/h.\n", distance / 1000, distance / road.Length(), topSpeed);
@@ -78,7 +79,7 @@ public:
 private:
     ZELK_CarController& car;
     const content::RoadLine& road = content::FreeDriveRoad();
-    float along, distance = 0, topSpeed = 0;            // m, m, km/h
+    float along, distance = 0, topSpeed = 0;  // m, m, km/h
     double lastMoved = Time::Now();
 };
 
@@ -100,7 +101,7 @@ Routine DriveRound(double seconds, std::string& problem) {
 
 Routine Run(std::optional<double> seconds) {
     std::string problem;
-    co_await NextFrame();                               // by then the car is the player's
+    co_await NextFrame();  // by then the car is the player's
     if (Scenes::ActivePath() == content::kFreeDrive) co_await DriveRound(seconds.value_or(kSeconds), problem);
     else co_await Seconds(seconds.value_or(kSecondsElsewhere));
 

@@ -5,8 +5,8 @@
 // What damage does to the drive: loss of power, heat, fire.
 class ZELK_DamageMechanics : public ZELK_Component {
 public:
-    bool fireDamage = false;                    // an engine may catch fire
+    bool fireDamage = false;  // an engine may catch fire
 
     bool IsOnFire() const { return false; }
-    float FireIntensity01() const { return 0; } // 0..1, 1: the engine is dead
+    float FireIntensity01() const { return 0; }  // 0..1, 1: the engine is dead
 };

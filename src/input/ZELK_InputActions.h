@@ -11,5 +11,5 @@ class ZELK_InputActions {
 public:
     std::shared_ptr<engine::InputActions> inputActions;
 
-    static std::shared_ptr<ZELK_InputActions> Instance();       // the asset "ZELK_InputActions", or null
+    static std::shared_ptr<ZELK_InputActions> Instance();  // the asset "ZELK_InputActions", or null
 };

@@ -27,9 +27,9 @@ struct Axis {
     float ZELK_Inputs::*value;
 };
 constexpr Axis kAxes[] = {
-    {Manager::ACTION_THROTTLE, &ZELK_Inputs::throttleInput},   {Manager::ACTION_BRAKE, &ZELK_Inputs::brakeInput},
-    {Manager::ACTION_STEER, &ZELK_Inputs::steerInput},         {Manager::ACTION_HANDBRAKE, &ZELK_Inputs::handbrakeInput},
-    {Manager::ACTION_NOS, &ZELK_Inputs::nosInput},             {Manager::ACTION_CLUTCH, &ZELK_Inputs::clutchInput},
+    {Manager::ACTION_THROTTLE, &ZELK_Inputs::throttleInput}, {Manager::ACTION_BRAKE, &ZELK_Inputs::brakeInput},
+    {Manager::ACTION_STEER, &ZELK_Inputs::steerInput},       {Manager::ACTION_HANDBRAKE, &ZELK_Inputs::handbrakeInput},
+    {Manager::ACTION_NOS, &ZELK_Inputs::nosInput},           {Manager::ACTION_CLUTCH, &ZELK_Inputs::clutchInput},
 };
 
 struct Button {
@@ -80,10 +80,8 @@ bool IsShifterGate(const engine::InputControl* control) {
 bool ZELK_InputManager::IsTypingInInputField() { return engine::CanvasInput::Typing(); }
 
 void ZELK_InputManager::OnCreate() {
-    if (&Instance() != this)
-        engine::World::Destroy(this);
-    else
-        engine::World::KeepAcrossScenes(Host().Root());
+    if (&Instance() != this) engine::World::Destroy(this);
+    else engine::World::KeepAcrossScenes(Host().Root());
 }
 
 void ZELK_InputManager::OnEnable() {
@@ -131,17 +129,23 @@ void ZELK_InputManager::ListenToButtons() {
     const auto nothing = [](auto) {};
 
     for (const Button& button : kButtons)
-        listen(button.map, button.action, [press = button.press](auto) { press(); }, nothing);
+        listen(
+            button.map, button.action, [press = button.press](auto) { press(); }, nothing);
     for (const HeldButton& button : kCameraHeldButtons)
-        listen(CAMERA_MAP_NAME, button.action, [change = button.change](auto) { change(true); },
-               [change = button.change](auto) { change(false); });
+        listen(
+            CAMERA_MAP_NAME, button.action, [change = button.change](auto) { change(true); },
+            [change = button.change](auto) { change(false); });
     for (const Gate& gate : kGates)
-        listen(DRIVING_MAP_NAME, gate.action, [this, gear = gate.gear](auto control) { EngageGate(gear, control); },
-               [this, gear = gate.gear](auto control) { LeaveGate(gear, control); });
-    listen(DRIVING_MAP_NAME, ACTION_N_GEAR, [this](auto) {
-        hShifterGear = kNoGate;
-        GearShiftToN();
-    }, nothing);
+        listen(
+            DRIVING_MAP_NAME, gate.action, [this, gear = gate.gear](auto control) { EngageGate(gear, control); },
+            [this, gear = gate.gear](auto control) { LeaveGate(gear, control); });
+    listen(
+        DRIVING_MAP_NAME, ACTION_N_GEAR,
+        [this](auto) {
+            hShifterGear = kNoGate;
+            GearShiftToN();
+        },
+        nothing);
 }
 
 void ZELK_InputManager::EngageGate(int gear, const engine::InputControl* control) {
@@ -158,10 +162,8 @@ void ZELK_InputManager::LeaveGate(int gear, const engine::InputControl* control)
 void ZELK_InputManager::OnFrame() {
     if (overrideInputs) return;
 
-    if (ZELKSettings().mobileControllerEnabled)
-        ReadTouchControls();
-    else
-        ReadDevices();
+    if (ZELKSettings().mobileControllerEnabled) ReadTouchControls();
+    else ReadDevices();
 
     if (IsTypingInInputField()) *inputs = {.mouseInput = inputs->mouseInput};
 }

@@ -7,8 +7,8 @@
 #include "engine/core/Event.h"
 #include "engine/core/Shared.h"
 #include "input/ZELK_Inputs.h"
-#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/base/ZELK_Singleton.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
 
 namespace engine {
 class InputActions;
@@ -19,7 +19,7 @@ struct InputControl;
 // Reads the player: one shared record of the driving axes per frame, and an event for every button.
 class ZELK_InputManager : public ZELK_Singleton<ZELK_InputManager> {
 public:
-    static constexpr int kExecutionOrder = -50;         // after the touch controls, before every vehicle
+    static constexpr int kExecutionOrder = -50;  // after the touch controls, before every vehicle
     static constexpr int kNoGate = std::numeric_limits<int>::min();
 
     static constexpr std::string_view DRIVING_MAP_NAME = "Vehicle", CAMERA_MAP_NAME = "Camera", REPLAY_MAP_NAME = "Optional";
@@ -41,7 +41,7 @@ public:
 
     // Raised by devices and by buttons on the screen alike.
     inline static engine::Event<> OnGearShiftedUp, OnGearShiftedDown;
-    inline static engine::Event<int> OnGearShiftedTo;                       // 0 first .. 5 sixth, -1 reverse
+    inline static engine::Event<int> OnGearShiftedTo;  // 0 first .. 5 sixth, -1 reverse
     inline static engine::Event<> OnGearShiftedToN;
     inline static engine::Event<ZELK_Gearbox::TransmissionType> OnGearToggle;
     inline static engine::Event<ZELK_Gearbox::SemiAutomaticDNRPGear> OnAutomaticGear;
@@ -53,17 +53,17 @@ public:
     inline static engine::Event<> OnSteeringHelper, OnTractionHelper, OnAngularDragHelper, OnABS, OnESP, OnTCS;
     inline static engine::Event<> OnRecord, OnReplay, OnTrailerDetach, OnOptions, OnFeatureLab;
 
-    int hShifterGear = kNoGate;                         // gear whose gate holds the lever, as in OnGearShiftedTo
-    engine::Shared<ZELK_Inputs> inputs;                 // the player's record; cars and cameras keep it
-    bool overrideInputs = false;                        // devices are not read into it
+    int hShifterGear = kNoGate;          // gear whose gate holds the lever, as in OnGearShiftedTo
+    engine::Shared<ZELK_Inputs> inputs;  // the player's record; cars and cameras keep it
+    bool overrideInputs = false;         // devices are not read into it
 
     const engine::Shared<ZELK_Inputs>& GetInputs() const { return inputs; }
     void OverrideInputs(engine::Shared<ZELK_Inputs> record);
     void DisableOverrideInputs();
 
-    bool OrbitInputIsPointer() const { return orbitInputIsPointer; }        // a mouse or finger looks around, not a stick
+    bool OrbitInputIsPointer() const { return orbitInputIsPointer; }  // a mouse or finger looks around, not a stick
     void SetOrbitInputIsPointer(bool pointer) { orbitInputIsPointer = pointer; }
-    static bool IsTypingInInputField();                 // driving keys and hotkeys stay quiet
+    static bool IsTypingInInputField();  // driving keys and hotkeys stay quiet
 
     // What buttons on the screen call.
     static void GearShiftUp() { OnGearShiftedUp.Raise(); }
@@ -93,7 +93,7 @@ public:
     static void Options() { OnOptions.Raise(); }
     static void FeatureLab() { OnFeatureLab.Raise(); }
 
-    static void ResetEvents();                          // nobody listens any more
+    static void ResetEvents();  // nobody listens any more
 
     void OnCreate() override;
     void OnEnable() override;
@@ -113,5 +113,5 @@ private:
     std::shared_ptr<engine::InputActions> actions;
     engine::InputMap* drivingMap = nullptr;
     engine::InputMap* cameraMap = nullptr;
-    bool listening = false;                             // the actions know our handlers
+    bool listening = false;  // the actions know our handlers
 };

@@ -10,8 +10,8 @@ public:
 
     RecorderMode mode = RecorderMode::Neutral;
 
-    void Record() {}                            // starts it, or ends it and saves
-    void Play() {}                              // the last clip, or ends it
+    void Record() {}  // starts it, or ends it and saves
+    void Play() {}    // the last clip, or ends it
     void Play(const RecordedClip&) {}
     void Stop() {}
 };

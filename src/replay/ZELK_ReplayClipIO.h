@@ -5,5 +5,5 @@
 
 class ZELK_ReplayClipIO {
 public:
-    static std::vector<std::string> List() { return {}; }       // full paths, the newest first
+    static std::vector<std::string> List() { return {}; }  // full paths, the newest first
 };

@@ -1,5 +1,12 @@
 #pragma once
 
 enum class ZELK_ReplayStartResult {
-    Started, NoDirector, Multiplayer, BufferTooShort, AlreadyActive, PhotoModeActive, LegacyRecorderBusy, Failed
+    Started,
+    NoDirector,
+    Multiplayer,
+    BufferTooShort,
+    AlreadyActive,
+    PhotoModeActive,
+    LegacyRecorderBusy,
+    Failed
 };

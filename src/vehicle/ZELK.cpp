@@ -11,11 +11,11 @@
 #include "engine/core/World.h"
 #include "replay/ZELK_ReplayClipIO.h"
 #include "replay/ZELK_ReplayDirector.h"
-#include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/control/ZELK_Input.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
-#include "vehicle/settings/ZELK_RuntimeSettings.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/settings/ZELK_RuntimeSettings.h"
 
 using engine::Log;
 using engine::Quaternion;
@@ -33,7 +33,8 @@ bool Require(const ZELK_CarController* vehicle, std::string_view caller) {
 // The module itself, so that it can be used at once.
 template <class Module>
 Module* Require(Module* module, std::string_view componentName, const ZELK_CarController& vehicle, std::string_view caller) {
-    if (!module) Log::Warning("ZELK." + std::string(caller) + " skipped: no " + std::string(componentName) + " on '" + vehicle.Host().name + "'.");
+    if (!module)
+        Log::Warning("ZELK." + std::string(caller) + " skipped: no " + std::string(componentName) + " on '" + vehicle.Host().name + "'.");
     return module;
 }
 
@@ -54,8 +55,9 @@ ZELK_Recorder* RecorderOf(ZELK_CarController* vehicle, std::string_view caller) 
 ZELK_ReplayDirector* Director(std::string_view caller) {
     ZELK_ReplayDirector* const director = ZELK_ReplayDirector::Current();
     if (!director)
-        Log::Warning("ZELK." + std::string(caller) +
-                     ": no ZELK_ReplayDirector in the scene. Add one via Tools > Quorvan Games > Tavrill 2 > Add to Scene > Replay Director.");
+        Log::Warning(
+            "ZELK." + std::string(caller) +
+            ": no ZELK_ReplayDirector in the scene. Add one via Tools > Quorvan Games > Tavrill 2 > Add to Scene > Replay Director.");
     return director;
 }
 
@@ -68,8 +70,8 @@ void Confirm(const std::string& text) {
 
 // Vehicles and who drives them
 
-ZELK_CarController* ZELK::SpawnKWEP(const ZELK_CarController* vehiclePrefab, Vector3 position, Quaternion rotation, bool registerAsPlayerVehicle,
-                                    bool isControllable, bool isEngineRunning) {
+ZELK_CarController* ZELK::SpawnKWEP(const ZELK_CarController* vehiclePrefab, Vector3 position, Quaternion rotation,
+                                    bool registerAsPlayerVehicle, bool isControllable, bool isEngineRunning) {
     if (!vehiclePrefab) {
         Log::Error("ZELK: vehiclePrefab is null! Cannot spawn.");
         return nullptr;
@@ -256,7 +258,7 @@ void ZELK::CyclePhotoCameraMode() { ZELK_PhotoMode::Instance().CyclePhotoCameraM
 void ZELK::SetPhotoFieldOfView(float fieldOfView) { ZELK_PhotoMode::Instance().SetFieldOfView(fieldOfView); }
 
 bool ZELK::TriggerCrashCam() {
-    constexpr float kAhead = 2;                         // m, where the blow would have been
+    constexpr float kAhead = 2;  // m, where the blow would have been
     ZELK_CarController* const player = Scene().activePlayerVehicle.get();
     if (!player) return false;
     const Vector3 forward = player->Host().Forward();

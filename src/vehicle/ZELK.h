@@ -26,13 +26,14 @@ class ZELK {
 public:
     // Vehicles and who drives them
     static ZELK_CarController* SpawnKWEP(const ZELK_CarController* vehiclePrefab, engine::Vector3 position, engine::Quaternion rotation,
-                                         bool registerAsPlayerVehicle, bool isControllable, bool isEngineRunning);     // null without a template
+                                         bool registerAsPlayerVehicle, bool isControllable,
+                                         bool isEngineRunning);  // null without a template
     static void RegisterPlayerVehicle(ZELK_CarController* vehicle);
     static void RegisterPlayerVehicle(ZELK_CarController* vehicle, bool isControllable);
     static void RegisterPlayerVehicle(ZELK_CarController* vehicle, bool isControllable, bool engineState);
     static void DeRegisterPlayerVehicle();
     static void SetControl(ZELK_CarController* vehicle, bool isControllable);
-    static void SetExternalControl(ZELK_CarController* vehicle, bool isExternal);      // an AI, a script or a replay drives
+    static void SetExternalControl(ZELK_CarController* vehicle, bool isExternal);  // an AI, a script or a replay drives
     static void SetMobileController(ZELK_Settings::MobileController mobileController);
 
     // Driving
@@ -41,7 +42,7 @@ public:
     static void SetAutomaticGear(ZELK_CarController* vehicle, ZELK_Gearbox::TransmissionType transmissionType);
     static void SetHillStartAssist(ZELK_CarController* vehicle, bool state);
     static void SetCruiseControl(ZELK_CarController* vehicle, bool state);
-    static void SetCruiseControl(ZELK_CarController* vehicle, bool state, float targetSpeed);          // km/h
+    static void SetCruiseControl(ZELK_CarController* vehicle, bool state, float targetSpeed);  // km/h
 
     // The vehicle's own recorder. Each call starts, or ends what runs.
     static void StartStopRecord(ZELK_CarController* vehicle);
@@ -53,7 +54,7 @@ public:
     static ZELK_ReplayStartResult StartReplay();
     static void StopReplay();
     static bool IsReplayActive();
-    static bool ResumeFromReplay();                     // live driving goes on from the frame shown
+    static bool ResumeFromReplay();  // live driving goes on from the frame shown
     static bool CanResumeReplay();
     static bool SaveReplayClip(const std::string& name);
     static ZELK_ReplayStartResult PlayReplayClip(const ZELK_ReplayClip& clip);
@@ -63,8 +64,8 @@ public:
     static void SetBehavior(int behaviorIndex);
     static void SetBehavior(std::string_view behaviorName);
     static void ClearBehavior();
-    static int GetBehaviorIndexByName(std::string_view behaviorName);                  // in any case of letters; -1: none
-    static const ZELK_Settings::BehaviorType* GetBehaviorByName(std::string_view behaviorName);        // null: none
+    static int GetBehaviorIndexByName(std::string_view behaviorName);                            // in any case of letters; -1: none
+    static const ZELK_Settings::BehaviorType* GetBehaviorByName(std::string_view behaviorName);  // null: none
 
     // The scene. Without a vehicle, the player's is meant.
     static void ChangeCamera();
@@ -72,7 +73,7 @@ public:
     static void Transport(ZELK_CarController* vehicle, engine::Vector3 position, engine::Quaternion rotation);
     static void Transport(ZELK_CarController* vehicle, engine::Vector3 position, engine::Quaternion rotation, bool resetVelocity);
     static void CleanSkidmarks();
-    static void CleanSkidmarks(int index);              // of one ground material
+    static void CleanSkidmarks(int index);  // of one ground material
     static void Repair();
     static void Repair(ZELK_CarController* vehicle);
     static bool IsRepaired(ZELK_CarController* vehicle);
@@ -80,16 +81,16 @@ public:
     // Pictures
     static void EnterPhotoMode();
     static void ExitPhotoMode();
-    static std::string CapturePhoto();                  // the file's full path
+    static std::string CapturePhoto();  // the file's full path
     static void SetPhotoCameraMode(ZELK_PhotoMode::PhotoCameraMode mode);
     static void CyclePhotoCameraMode();
-    static void SetPhotoFieldOfView(float fieldOfView); // degrees
-    static bool TriggerCrashCam();                      // as if the player had just hit something
+    static void SetPhotoFieldOfView(float fieldOfView);  // degrees
+    static bool TriggerCrashCam();                       // as if the player had just hit something
     static void CancelCrashCam();
     static bool IsCrashCamActive();
 
     // Sound of all vehicles
-    static bool SetAudioOutputBus(std::shared_ptr<engine::AudioGroup> group);          // of the host's mixer
+    static bool SetAudioOutputBus(std::shared_ptr<engine::AudioGroup> group);  // of the host's mixer
     static void ClearAudioOutputBus();
     static bool SetAudioVolume(ZELK_AudioCategory category, float volume01);
     static void ClearAudioVolume(ZELK_AudioCategory category);

@@ -16,8 +16,8 @@
 #include "input/rebinding/ZELK_RebindSaveLoad.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "ui/ZELK_UIManager.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolver.h"
@@ -204,7 +204,10 @@ namespace {
 
 ZELK_SceneManager::Terrains Describe(Terrain& terrain) {
     engine::TerrainCollider* const collider = terrain.Host().Get<engine::TerrainCollider>();
-    return {.terrain = &terrain, .mTerrainData = terrain.data, .terrainCollider = collider ? collider->material : nullptr, .colliderComponent = collider};
+    return {.terrain = &terrain,
+            .mTerrainData = terrain.data,
+            .terrainCollider = collider ? collider->material : nullptr,
+            .colliderComponent = collider};
 }
 
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double kDegenerate = 1e-9;                    // determinant / its largest term
+constexpr double kDegenerate = 1e-9;  // determinant / its largest term
 
 }
 
@@ -17,7 +17,7 @@ bool ZELK_SprungMass::Solve(std::span<const float> stationsX, std::span<const fl
         return true;
     }
 
-    const double n = double(count), equal = totalMass / n;
+    const double n = static_cast<double>(count), equal = totalMass / n;
     double x = 0, z = 0, xx = 0, xz = 0, zz = 0;
     for (std::size_t i = 0; i < count; ++i) {
         const double xi = stationsX[i], zi = stationsZ[i];
@@ -48,9 +48,9 @@ bool ZELK_SprungMass::Solve(std::span<const float> stationsX, std::span<const fl
     }
 
     for (std::size_t i = 0; i < count && solved; ++i) {
-        result[i] = float(equal + constant + perX * stationsX[i] + perZ * stationsZ[i]);
+        result[i] = static_cast<float>(equal + constant + perX * stationsX[i] + perZ * stationsZ[i]);
         solved = result[i] > 0;
     }
-    if (!solved) std::fill_n(result.begin(), count, float(equal));
+    if (!solved) std::fill_n(result.begin(), count, static_cast<float>(equal));
     return solved;
 }

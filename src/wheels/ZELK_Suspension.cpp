@@ -10,9 +10,9 @@ using namespace engine;
 
 namespace {
 
-constexpr float kRoadRateCutoff = 2 * std::numbers::pi_v<float> * 4;       // rad/s: a low-pass at 4 Hz
-constexpr float kMinTravel = 0.001f, kMinZone = 0.0001f;                    // m
-constexpr float kMinMass = 0.001f, kMinStep = 0.00001f;                     // kg, s
+constexpr float kRoadRateCutoff = 2 * std::numbers::pi_v<float> * 4;  // rad/s: a low-pass at 4 Hz
+constexpr float kMinTravel = 0.001f, kMinZone = 0.0001f;              // m
+constexpr float kMinMass = 0.001f, kMinStep = 0.00001f;               // kg, s
 
 bool PositiveFinite(float value) { return Finite(value) && value > 0.000001f; }
 
@@ -40,10 +40,8 @@ void LimitModeDamper(float mass, float stiffness, float damping, float dt, ZELK_
     const float left = 3 - stiffness * dt * dt / mass;
     if (left - 2 * damping * dt / mass >= 0) return;
 
-    if (left <= 0)
-        derived.authoredRatesUnstable = true;
-    else
-        derived.damperScale = std::min(derived.damperScale, left / 2 / (damping * dt / mass));
+    if (left <= 0) derived.authoredRatesUnstable = true;
+    else derived.damperScale = std::min(derived.damperScale, left / 2 / (damping * dt / mass));
 }
 
 }
@@ -119,8 +117,7 @@ ZELK_SuspensionForce ZELK_Suspension::Evaluate(const ZELK_SuspensionSettings& se
     // A wheel that has just landed has no road behind it: it starts with the speed of the body.
     if (memory.wasGrounded)
         memory.roadRate += (1 - std::exp(-dt * kRoadRateCutoff)) * ((x - memory.lastCompression) / dt - memory.roadRate);
-    else
-        memory.roadRate = input.bodyRate;
+    else memory.roadRate = input.bodyRate;
     memory.lastCompression = x;
     memory.wasGrounded = true;
 

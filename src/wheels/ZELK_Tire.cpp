@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kMinSlideGrip = 0.25f, kMaxSlideGrip = 0.99f;
 constexpr float kMaxSharpness = 0.95f;
-constexpr float kMinRelaxationLength = 0.02f;           // m
+constexpr float kMinRelaxationLength = 0.02f;  // m
 constexpr float kMaxLoadSensitivity = 0.35f, kMaxTreadDampingRatio = 1.4f, kMaxBreakawayResistance = 0.3f;
 
 float Finite(float value, float fallback) { return engine::Finite(value) ? value : fallback; }
@@ -21,7 +21,7 @@ float Finite(float value, float fallback) { return engine::Finite(value) ? value
 }
 
 ZELK_TireParams ZELK_Tire::Bake(const ZELK_TireAuthoring& authoring) {
-    constexpr ZELK_TireAuthoring road;                  // stands in for what is not a number
+    constexpr ZELK_TireAuthoring road;  // stands in for what is not a number
     const double angle = Clamp(Finite(authoring.peakSlipAngleDeg, road.peakSlipAngleDeg), 0.1f, 89) * std::numbers::pi / 180;
     const float relaxation = Finite(authoring.relaxationLengthLateral, road.relaxationLengthLateral);
     const float ratio = Finite(authoring.relaxationRatioLongitudinal, road.relaxationRatioLongitudinal);
@@ -31,9 +31,9 @@ ZELK_TireParams ZELK_Tire::Bake(const ZELK_TireAuthoring& authoring) {
                                  std::max(0.0001f, Finite(authoring.peakSlipRatio, road.peakSlipRatio)),
                                  Finite(authoring.slideGripLongitudinal, road.slideGripLongitudinal),
                                  Finite(authoring.sharpnessLongitudinal, road.sharpnessLongitudinal));
-    tire.lateral = BakeAxis(Finite(authoring.peakGripLateral, road.peakGripLateral), std::tan(angle),
-                            Finite(authoring.slideGripLateral, road.slideGripLateral),
-                            Finite(authoring.sharpnessLateral, road.sharpnessLateral));
+    tire.lateral =
+        BakeAxis(Finite(authoring.peakGripLateral, road.peakGripLateral), std::tan(angle),
+                 Finite(authoring.slideGripLateral, road.slideGripLateral), Finite(authoring.sharpnessLateral, road.sharpnessLateral));
     tire.loadSensitivity = Clamp(Finite(authoring.loadSensitivity, road.loadSensitivity), 0, kMaxLoadSensitivity);
     tire.sigmaLateral = std::max(kMinRelaxationLength, relaxation);
     tire.sigmaLongitudinal = std::max(kMinRelaxationLength, relaxation * ratio);
@@ -48,7 +48,7 @@ ZELK_TireAxis ZELK_Tire::BakeAxis(float peakGrip, double peakSlip, float slideGr
     using std::numbers::pi;
 
     // The curve tends to sin(C pi/2), which shall be the grip of a full slide.
-    const double C = 2 - 2 / pi * std::asin(double(Clamp(slideGrip, kMinSlideGrip, kMaxSlideGrip)));
+    const double C = 2 - 2 / pi * std::asin(static_cast<double>(Clamp(slideGrip, kMinSlideGrip, kMaxSlideGrip)));
     const double E = Clamp(sharpness, 0, kMaxSharpness) * 3.8 - 3;
 
     // Newton's method for the x = B slip at which the curve peaks: x - E (x - atan x) = tan(pi / 2C)
@@ -61,7 +61,11 @@ ZELK_TireAxis ZELK_Tire::BakeAxis(float peakGrip, double peakSlip, float slideGr
     }
 
     const double slip = std::max(1e-6, peakSlip);
-    return {.peakGrip = std::max(0.0f, peakGrip), .peakSlip = float(slip), .B = float(x / slip), .C = float(C), .E = float(E)};
+    return {.peakGrip = std::max(0.0f, peakGrip),
+            .peakSlip = static_cast<float>(slip),
+            .B = static_cast<float>(x / slip),
+            .C = static_cast<float>(C),
+            .E = static_cast<float>(E)};
 }
 
 float ZELK_Tire::LoadFactor(float load, float referenceLoad, float loadSensitivity) {

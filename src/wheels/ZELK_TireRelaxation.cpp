@@ -18,7 +18,7 @@ ZELK_TireRelaxation::Lag ZELK_TireRelaxation::Coefficients(float speed, float st
 
     if (x >= kGoneAbove) return {0, lengths / x};
     const float decay = std::exp(-x);
-    if (x < kSeriesBelow) return {decay, lengths * (1 - x * (0.5f - x * (1 / 6.0f - x / 24)))};      // of (1 - exp(-x)) / x
+    if (x < kSeriesBelow) return {decay, lengths * (1 - x * (0.5f - x * (1 / 6.0f - x / 24)))};  // of (1 - exp(-x)) / x
     return {decay, lengths * (1 - decay) / x};
 }
 

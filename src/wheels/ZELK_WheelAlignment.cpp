@@ -11,8 +11,8 @@ using ZELK_WheelContact::RotateAbout;
 
 namespace {
 
-constexpr float kMaxCamber = 30, kMaxToe = 10, kMaxCaster = 15;     // degrees
-constexpr float kMaxCamberGain = 100;                               // degrees per metre
+constexpr float kMaxCamber = 30, kMaxToe = 10, kMaxCaster = 15;  // degrees
+constexpr float kMaxCamberGain = 100;                            // degrees per metre
 
 float OrZero(float value) { return Finite(value) ? value : 0; }
 

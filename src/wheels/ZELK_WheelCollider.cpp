@@ -14,8 +14,8 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
 #include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/car/ZELK_GetBounds.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/settings/ZELK_GroundMaterials.h"
 #include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelConversion.h"
@@ -25,12 +25,12 @@ using namespace engine;
 
 namespace {
 
-constexpr float kMinBrakeTorque = 5, kMinMotorTorque = 1;           // N m, less does nothing
-constexpr float kFeedbackTorque = 500;                              // N m of a full negative feedback
-constexpr float kRolling = 0.5f;                                    // km/h above which the wheel itself tells its direction
+constexpr float kMinBrakeTorque = 5, kMinMotorTorque = 1;  // N m, less does nothing
+constexpr float kFeedbackTorque = 500;                     // N m of a full negative feedback
+constexpr float kRolling = 0.5f;                           // km/h above which the wheel itself tells its direction
 constexpr float kGearSpeedTolerance = 1.02f;
-constexpr float kFixedMassDivider = 25;                             // body mass / wheel mass
-constexpr float kForwardPeakReadout = 0.4f;                         // forward slip at the peak
+constexpr float kFixedMassDivider = 25;      // body mass / wheel mass
+constexpr float kForwardPeakReadout = 0.4f;  // forward slip at the peak
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 // 15 % of the way per 0.02 s
@@ -65,10 +65,9 @@ void ZELK_WheelCollider::OnCreate() {
 }
 
 void ZELK_WheelCollider::TakeLayer() {
-    static std::string missing;                         // the name that was complained of
+    static std::string missing;  // the name that was complained of
     const std::string& name = ZELKSettings().ZELKWheelColliderLayer;
-    if (const int layer = Layers::Find(name); layer >= 0)
-        Host().layer = layer;
+    if (const int layer = Layers::Find(name); layer >= 0) Host().layer = layer;
     else if (std::exchange(missing, name) != name)
         Log::Warning("ZELK: there is no layer '" + name + "'. Wheels stay on the layers of their objects; name it in the settings.");
 }
@@ -109,7 +108,7 @@ void ZELK_WheelCollider::Reload() {
 
 void ZELK_WheelCollider::OnPhysicsStep() {
     if (const Suspension now{wheelSettings.suspensionDistance, wheelSettings.spring, wheelSettings.damper}; now != lastValid)
-        RefreshWheelSettings();                         // somebody has written to the record itself
+        RefreshWheelSettings();  // somebody has written to the record itself
     if (!IsLive()) {
         LeaveGround();
         return;
@@ -131,8 +130,8 @@ void ZELK_WheelCollider::TakeDriveTorque() {
     ZELK_CarController* car = CarController();
     const bool rolling = std::abs(wheelRPM2Speed) > kRolling;
     const float speed = !rolling && car ? car->speed : wheelRPM2Speed;
-    const float direction = std::abs(speed) > kRolling ? std::copysign(1.0f, speed) : car ? float(car->direction) : 1;
-    const bool forward = motorTorque * direction > 0;       // with the motion, where the aids may cut and the top speed counts
+    const float direction = std::abs(speed) > kRolling ? std::copysign(1.0f, speed) : car ? static_cast<float>(car->direction) : 1;
+    const bool forward = motorTorque * direction > 0;  // with the motion, where the aids may cut and the top speed counts
 
     float torque = std::abs(motorTorque);
     if (forward && cutTractionESP != 0) torque = Cut(torque, std::abs(SidewaysSlip()) * cutTractionESP);
@@ -265,8 +264,13 @@ Vector3 ZELK_WheelCollider::ClosestPointOnWheelBounds(Vector3 position) const {
 // The visible wheel
 
 ZELK_WheelAlignmentInput ZELK_WheelCollider::GetAlignmentInput() const {
-    return {.enabled = physicalAlignment, .camberDeg = camber, .casterDeg = caster, .toeDeg = toe, .camberGain = camberGain,
-            .camberStiffness = camberStiffness, .side = Side()};
+    return {.enabled = physicalAlignment,
+            .camberDeg = camber,
+            .casterDeg = caster,
+            .toeDeg = toe,
+            .camberGain = camberGain,
+            .camberStiffness = camberStiffness,
+            .side = Side()};
 }
 
 Quaternion ZELK_WheelCollider::GetAlignmentRotation() const {

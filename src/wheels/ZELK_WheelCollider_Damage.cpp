@@ -13,9 +13,9 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/physics/SphereCollider.h"
 #include "engine/render/MeshVisual.h"
-#include "vehicle/drivetrain/ZELK_Axles.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_GetBounds.h"
+#include "vehicle/drivetrain/ZELK_Axles.h"
 #include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
@@ -31,10 +31,8 @@ void ZELK_WheelCollider::Deflate() {
 
 void ZELK_WheelCollider::Deflate(float seconds) {
     if (!IsLive() || deflated) return;
-    if (seconds > 0)
-        StartRoutine(LoseAir(seconds));
-    else
-        Deflate();
+    if (seconds > 0) StartRoutine(LoseAir(seconds));
+    else Deflate();
 }
 
 void ZELK_WheelCollider::BeginDeflation(float progress) {
@@ -129,7 +127,7 @@ void ZELK_WheelCollider::OnRepair() {
 
 int ZELK_WheelCollider::PruneDetachedDebris() {
     std::erase(detachedDebris, nullptr);
-    return int(detachedDebris.size());
+    return static_cast<int>(detachedDebris.size());
 }
 
 Quaternion ZELK_WheelCollider::ApplyDamageWobble(Quaternion rotation) const {

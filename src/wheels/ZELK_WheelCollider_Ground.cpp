@@ -11,29 +11,29 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/physics/Terrain.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
-#include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/settings/ZELK_GroundMaterials.h"
-#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/settings/ZELK_GroundMaterials.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr float kHeating = 25, kCooling = 4;            // degrees per second; heating also per slip
-constexpr float kCold = 20, kHot = 125;                 // degrees Celsius
-constexpr float kMoving = 0.1f;                         // m/s of the car, below which nothing slides
-constexpr float kBump = 5000, kBumpSpeed = 5;           // N in a step, km/h
-constexpr float kInaudible = 0.02f, kStopBelow = 0.05f; // volumes
+constexpr float kHeating = 25, kCooling = 4;             // degrees per second; heating also per slip
+constexpr float kCold = 20, kHot = 125;                  // degrees Celsius
+constexpr float kMoving = 0.1f;                          // m/s of the car, below which nothing slides
+constexpr float kBump = 5000, kBumpSpeed = 5;            // N in a step, km/h
+constexpr float kInaudible = 0.02f, kStopBelow = 0.05f;  // volumes
 constexpr float kUsualSlipRange = 0.4f;
 constexpr float kSkidPitchMin = 0.7f;
 
 }
 
 const ZELK_GroundMaterials::GroundMaterialFrictions* ZELK_WheelCollider::Ground() const {
-    if (!groundMaterials || groundIndex < 0 || groundIndex >= int(groundMaterials->frictions.size())) return nullptr;
+    if (!groundMaterials || groundIndex < 0 || groundIndex >= static_cast<int>(groundMaterials->frictions.size())) return nullptr;
     return &groundMaterials->frictions[groundIndex];
 }
 
@@ -46,7 +46,7 @@ void ZELK_WheelCollider::LeaveGround() {
 
 void ZELK_WheelCollider::FindGroundMaterial() {
     isGrounded = GetGroundHit(wheelHit);
-    const int count = groundMaterials ? int(groundMaterials->frictions.size()) : 0;
+    const int count = groundMaterials ? static_cast<int>(groundMaterials->frictions.size()) : 0;
     if (groundIndexOverride >= 0) {
         groundIndex = std::clamp(groundIndexOverride, 0, std::max(0, count - 1));
         return;
@@ -58,7 +58,7 @@ void ZELK_WheelCollider::FindGroundMaterial() {
     }
     const auto& frictions = groundMaterials->frictions;
     const auto match = std::ranges::find(frictions, ground->material, &ZELK_GroundMaterials::GroundMaterialFrictions::groundMaterial);
-    groundIndex = match != frictions.end() ? int(match - frictions.begin()) : FindPaintedGround(*ground);
+    groundIndex = match != frictions.end() ? static_cast<int>(match - frictions.begin()) : FindPaintedGround(*ground);
 }
 
 // On a terrain the strongest paint below the wheel tells. Where there is none, the wheel keeps the ground it had.
@@ -77,9 +77,9 @@ int ZELK_WheelCollider::FindPaintedGround(Collider& ground) const {
     if (!(x >= 0 && x < data.paintWidth && z >= 0 && z < data.paintHeight) || data.paintLayers == 0) return groundIndex;
 
     const auto weights = data.paint.begin() + (std::size_t(z) * data.paintWidth + std::size_t(x)) * data.paintLayers;
-    const int layer = int(std::max_element(weights, weights + data.paintLayers) - weights);
-    if (layer < int(match->splatmapIndexes.size())) return match->splatmapIndexes[layer].index;
-    return layer < int(groundMaterials->frictions.size()) ? layer : 0;
+    const int layer = static_cast<int>(std::max_element(weights, weights + data.paintLayers) - weights);
+    if (layer < static_cast<int>(match->splatmapIndexes.size())) return match->splatmapIndexes[layer].index;
+    return layer < static_cast<int>(groundMaterials->frictions.size()) ? layer : 0;
 }
 
 void ZELK_WheelCollider::ScaleFriction() {
@@ -130,13 +130,13 @@ void ZELK_WheelCollider::DrawSkidmark() {
     const bool sliding = isGrounded && TotalSlip() > ground->slip && BodySpeed() > kMoving && wheelHit.normal != Vector3();
     const Vector3 point = sliding ? wheelHit.point + CarController()->Rigid()->Velocity() * Time::Delta() : Vector3();
     if (!sliding || glm::length(point) < 0.1f) {
-        skid.mark = -1;                                 // the next one starts a new strip
+        skid.mark = -1;  // the next one starts a new strip
         return;
     }
     if (skid.markGround != groundIndex) skid.mark = -1;
     skid.markGround = groundIndex;
-    skid.mark = ZELK_SkidmarksManager::Instance().AddSkidMark(point, wheelHit.normal, TotalSlip() - ground->slip, width, skid.mark,
-                                                              groundIndex);
+    skid.mark =
+        ZELK_SkidmarksManager::Instance().AddSkidMark(point, wheelHit.normal, TotalSlip() - ground->slip, width, skid.mark, groundIndex);
 }
 
 void ZELK_WheelCollider::HeatTyre() {
@@ -205,12 +205,12 @@ void ZELK_WheelCollider::SilenceSkid() {
 }
 
 Routine ZELK_WheelCollider::CreateSkidSound() {
-    co_await Seconds(0.02);                             // the audio module finds its mixer first
+    co_await Seconds(0.02);  // the audio module finds its mixer first
     ZELK_CarController* car = CarController();
     if (!car || skidAudioSource) co_return;
 
     constexpr int kPriority = 160;
-    constexpr float kNear = 8, kFar = 50;               // m
+    constexpr float kNear = 8, kFar = 50;  // m
     ZELK_Audio* audio = car->Audio();
     const auto group = audio && audio->audioMixer ? audio->GroupFor(ZELK_AudioCategory::Tires) : nullptr;
     skidAudioSource = ZELK_AudioSource::NewAudioSource(group, car->Host(), "Skid Sound AudioSource", kNear, kFar, 0, nullptr, true, true,

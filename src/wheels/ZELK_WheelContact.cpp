@@ -10,10 +10,10 @@ using namespace engine;
 
 namespace {
 
-constexpr float kMinRadius = 0.001f, kMinTravel = 0.001f;       // m
+constexpr float kMinRadius = 0.001f, kMinTravel = 0.001f;  // m
 constexpr float kMaxFan = glm::radians(75.0f);
-constexpr float kWallReleaseDeg = 5;                    // a wheel at a wall lets go of it only on a slope that is this much gentler
-constexpr float kSamePlaneCos = 0.9961947f;             // of 5 degrees
+constexpr float kWallReleaseDeg = 5;         // a wheel at a wall lets go of it only on a slope that is this much gentler
+constexpr float kSamePlaneCos = 0.9961947f;  // of 5 degrees
 
 // Only the middle sample may be pressed further than the travel: an outer one would lift the wheel onto what stands beside it.
 ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, const SphereCast& sample,
@@ -28,8 +28,8 @@ ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_C
 
     result.normal = normal;
     result.compression = cache.travel + cache.startMargin - hit.distance;
-    result.valid = result.compression >= 0 && (centre || result.compression <= cache.travel) &&
-                   glm::dot(normal, frame.axis) >= cache.cosWall;
+    result.valid =
+        result.compression >= 0 && (centre || result.compression <= cache.travel) && glm::dot(normal, frame.axis) >= cache.cosWall;
     return result;
 }
 
@@ -50,7 +50,7 @@ Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_
 Vector3 Smooth(const ZELK_ContactSettings& settings, const ZELK_ContactMemory& memory, Vector3 raw, float deltaTime) {
     if (!memory.wasGrounded || memory.filteredNormal == Vector3() || !(settings.normalSmoothTime > 0)) return raw;
     const Vector3 change = raw - memory.filteredNormal;
-    const float angle = glm::length(change);            // rad, near enough
+    const float angle = glm::length(change);  // rad, near enough
     if (angle < 0.0001f) return raw;
     const float dt = std::max(deltaTime, 0.0f);
     const float share = 1 - std::exp(-dt / std::max(settings.normalSmoothTime, 0.0001f));
@@ -113,7 +113,7 @@ void ZELK_WheelSettingsCache::RefreshContact(const ZELK_ContactSettings& setting
     sampleCount = ZELK_WheelContact::SampleCount(settings);
     sphereRadius = ZELK_WheelContact::SphereRadius(settings);
     sweepLength = travel + startMargin + std::max(0.0f, settings.contactMargin);
-    const float arc = std::max(settings.radius, kMinRadius) - sphereRadius;         // so that each sphere touches the tyre from inside
+    const float arc = std::max(settings.radius, kMinRadius) - sphereRadius;  // so that each sphere touches the tyre from inside
     const float phiMax = ZELK_WheelContact::PhiMax(settings);
     for (int i = 0; i < sampleCount; ++i) {
         const float angle = sampleCount < 2 ? 0 : (2.0f * i / (sampleCount - 1) - 1) * phiMax;
@@ -122,7 +122,7 @@ void ZELK_WheelSettingsCache::RefreshContact(const ZELK_ContactSettings& setting
 }
 
 Vector3 ZELK_WheelContact::RotateAbout(Vector3 v, Vector3 axis, float radians) {
-    if (radians == 0) return v;                         // most wheels do not steer
+    if (radians == 0) return v;  // most wheels do not steer
     const float cosine = std::cos(radians);
     return v * cosine + glm::cross(axis, v) * std::sin(radians) + axis * (glm::dot(axis, v) * (1 - cosine));
 }
@@ -199,7 +199,7 @@ ZELK_ContactResult ZELK_WheelContact::ResolveValidated(const ZELK_ContactSetting
             wall = true;
         } else if (validated[i].valid) {
             kept[i] = validated[i];
-            if (best < 0 || kept[i].compression > kept[best].compression) best = int(i);
+            if (best < 0 || kept[i].compression > kept[best].compression) best = static_cast<int>(i);
         }
     }
 

@@ -12,17 +12,17 @@
 #include "engine/physics/Physics.h"
 
 struct ZELK_ContactSettings {
-    float radius = 0, travel = 0;                       // m
-    float maxStepHeight = 0.15f;                        // m that the fan reaches up in front of the wheel
-    float contactPatchWidth = 0.2f;                     // m
-    float contactMargin = 0.005f;                       // m within which heights count as equal
-    float startMargin = 0.05f;                          // m above the anchor where the sweeps begin
-    int samples = 7;                                    // 1..9, made odd
-    float wallSlopeDeg = 75;                            // steeper is a wall
-    float maxDrivableSlopeDeg = 70;                     // the tyre's plane leans no further from the axis
-    float offAxisWeight = 0.4f;                         // of the outer samples in the normal
-    float normalSmoothTime = 0.03f;                     // s, 0: off
-    float normalMaxRate = 10;                           // rad/s
+    float radius = 0, travel = 0;    // m
+    float maxStepHeight = 0.15f;     // m that the fan reaches up in front of the wheel
+    float contactPatchWidth = 0.2f;  // m
+    float contactMargin = 0.005f;    // m within which heights count as equal
+    float startMargin = 0.05f;       // m above the anchor where the sweeps begin
+    int samples = 7;                 // 1..9, made odd
+    float wallSlopeDeg = 75;         // steeper is a wall
+    float maxDrivableSlopeDeg = 70;  // the tyre's plane leans no further from the axis
+    float offAxisWeight = 0.4f;      // of the outer samples in the normal
+    float normalSmoothTime = 0.03f;  // s, 0: off
+    float normalMaxRate = 10;        // rad/s
 
     static ZELK_ContactSettings Create(float radius, float travel);
 };
@@ -31,34 +31,34 @@ struct ZELK_ContactSettings {
 struct ZELK_WheelSettingsCache {
     static constexpr int MaxSamples = 9;
 
-    float travel = 0, startMargin = 0;                  // m, in their valid range
+    float travel = 0, startMargin = 0;  // m, in their valid range
     float cosWall = 0, cosWallLatched = 0;
     int sampleCount = 1;
-    float sphereRadius = 0, sweepLength = 0;            // m
-    std::array<engine::Vector2, MaxSamples> fan;        // m ahead of and below the hub, where each sphere begins
+    float sphereRadius = 0, sweepLength = 0;      // m
+    std::array<engine::Vector2, MaxSamples> fan;  // m ahead of and below the hub, where each sphere begins
 
     void RefreshContact(const ZELK_ContactSettings& settings);
 };
 
 // A wheel in the world, all directions of length 1.
 struct ZELK_ContactFrame {
-    engine::Vector3 anchor;                             // m
-    engine::Vector3 axis;                               // up the suspension
-    engine::Vector3 forward;                            // steered, square to the axis
-    engine::Vector3 side;                               // to the right
+    engine::Vector3 anchor;   // m
+    engine::Vector3 axis;     // up the suspension
+    engine::Vector3 forward;  // steered, square to the axis
+    engine::Vector3 side;     // to the right
 };
 
 // A single ray below a wheel whose fan found no support.
 struct ZELK_FallbackHit {
     bool valid = false;
-    float distance = 0;                                 // m
+    float distance = 0;  // m
     engine::Vector3 point, normal;
-    bool centreOverlap = false;                         // the sweep of the middle sample began inside the same thing
+    bool centreOverlap = false;  // the sweep of the middle sample began inside the same thing
 };
 
 struct ZELK_ValidatedSample {
     bool valid = false;
-    float compression = 0;                              // m
+    float compression = 0;  // m
     engine::Vector3 normal;
 };
 
@@ -70,29 +70,29 @@ struct ZELK_ContactMemory {
 
 struct ZELK_ContactResult {
     bool grounded = false;
-    bool wallContact = false;                           // nothing but surfaces too steep to stand on
-    bool tireCapable = false;                           // the tyre's axes mean something
+    bool wallContact = false;  // nothing but surfaces too steep to stand on
+    bool tireCapable = false;  // the tyre's axes mean something
     bool bottomed = false;
-    engine::Vector3 point;                              // m, zero in the air
-    engine::Vector3 normal, rawNormal;                  // smoothed, and of this step alone
-    engine::Vector3 frictionNormal;                     // smoothed, no further from the axis than a drivable slope
-    engine::Vector3 longitudinal, lateral;              // of the tyre, on the road
-    engine::Vector3 hub;                                // m
-    float compression = 0;                              // m, 0..travel
-    float overtravel = 0;                               // m beyond it
-    float cosTheta = 0;                                 // between normal and axis
-    int winningSample = -1;                             // the deepest of the fan, -1: none or the single ray
+    engine::Vector3 point;                  // m, zero in the air
+    engine::Vector3 normal, rawNormal;      // smoothed, and of this step alone
+    engine::Vector3 frictionNormal;         // smoothed, no further from the axis than a drivable slope
+    engine::Vector3 longitudinal, lateral;  // of the tyre, on the road
+    engine::Vector3 hub;                    // m
+    float compression = 0;                  // m, 0..travel
+    float overtravel = 0;                   // m beyond it
+    float cosTheta = 0;                     // between normal and axis
+    int winningSample = -1;                 // the deepest of the fan, -1: none or the single ray
 };
 
 namespace ZELK_WheelContact {
 
-inline constexpr float CosMin = 0.258819f;              // of 75 degrees, the least that forces are divided by
+inline constexpr float CosMin = 0.258819f;  // of 75 degrees, the least that forces are divided by
 
 ZELK_ContactFrame Frame(engine::Vector3 anchor, engine::Vector3 axis, engine::Vector3 forward, float steerRadians);
 
 int SampleCount(const ZELK_ContactSettings& settings);
 float SphereRadius(const ZELK_ContactSettings& settings);
-float PhiMax(const ZELK_ContactSettings& settings);                     // radians that the fan spans either way
+float PhiMax(const ZELK_ContactSettings& settings);  // radians that the fan spans either way
 void BuildSamples(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, engine::LayerMask layers,
                   std::span<engine::SphereCast> samples);
 

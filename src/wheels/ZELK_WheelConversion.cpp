@@ -13,7 +13,7 @@ namespace {
 constexpr float kGripScaleLongitudinal = 0.98f, kGripScaleLateral = 0.69f;
 constexpr float kPeakSlipRatioScale = 2, kPeakSlipAngleScale = 1.4f;
 constexpr float kLoadSensitivity = 0.25f;
-constexpr float kUsualForwardSlip = 0.4f, kUsualSidewaysSlip = 0.35f;       // at the peak
+constexpr float kUsualForwardSlip = 0.4f, kUsualSidewaysSlip = 0.35f;  // at the peak
 
 float Clamp(float value, float low, float high, Flags& flags, Flags flag) {
     if (!(value >= low && value <= high)) flags |= flag;

@@ -10,18 +10,18 @@
 
 // The older description of a wheel.
 struct ZELK_LegacyWheelData {
-    float radius = 0, suspensionDistance = 0;           // m, local
-    float targetPosition = 0;                           // 0..1
-    float spring = 0, damper = 0;                       // N/m, N s/m
-    float forceAppPointDistance = 0;                    // m, local
-    float lossyScaleY = 1;                              // of the wheel object
-    float wheelMass = 0;                                // kg
+    float radius = 0, suspensionDistance = 0;  // m, local
+    float targetPosition = 0;                  // 0..1
+    float spring = 0, damper = 0;              // N/m, N s/m
+    float forceAppPointDistance = 0;           // m, local
+    float lossyScaleY = 1;                     // of the wheel object
+    float wheelMass = 0;                       // kg
     ZELK_TireSource curves;
 };
 
 enum class ZELK_ConversionFlags : std::uint32_t {
     None = 0,
-    PeakSlipRelative = 1,                               // slips at the peak are relative to the road tyre
+    PeakSlipRelative = 1,  // slips at the peak are relative to the road tyre
     SharpnessRelative = 2,
     SlideGripClamped = 4,
     PeakSlipClamped = 8,
@@ -38,8 +38,8 @@ struct ZELK_ConvertedWheel {
     ZELK_ContactSettings contact;
     ZELK_SuspensionSettings suspension;
     ZELK_TireAuthoring tire;
-    float inertia = 0;                                  // kg m2
-    float forceAppPointDistance = 0;                    // m
+    float inertia = 0;                // kg m2
+    float forceAppPointDistance = 0;  // m
     ZELK_ConversionFlags flags = ZELK_ConversionFlags::None;
 };
 
@@ -54,7 +54,7 @@ bool SyncTire(ZELK_WheelData& data, const ZELK_TireSource& curves);
 ZELK_ConvertedWheel Convert(const ZELK_LegacyWheelData& legacy, const ZELK_WheelData& data, float sprungMass);
 ZELK_ConvertedWheel Convert(const ZELK_LegacyWheelData& legacy, float sprungMass);
 
-void ScaleLateralRelaxation(ZELK_TireAuthoring& tire, float scale);             // the longitudinal length stays
-float AntiRollStiffness(float antirollForce, float suspensionDistance);         // N/m
+void ScaleLateralRelaxation(ZELK_TireAuthoring& tire, float scale);      // the longitudinal length stays
+float AntiRollStiffness(float antirollForce, float suspensionDistance);  // N/m
 
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 #include <cmath>
 
 #include "engine/math/Lanes.h"
@@ -14,19 +15,19 @@ using namespace ZELK_TireRelaxation;
 
 namespace {
 
-constexpr float kSubstepTarget = 0.85f;                 // rad of a wheel's own swing per substep
-constexpr float kDesignLoadFactor = 2;                  // a landing wheel carries this much more than at rest
+constexpr float kSubstepTarget = 0.85f;  // rad of a wheel's own swing per substep
+constexpr float kDesignLoadFactor = 2;   // a landing wheel carries this much more than at rest
 constexpr float kMinRadius = 0.001f, kMinInertia = 0.001f, kMinMass = 0.001f, kMinSigma = 0.02f;
-constexpr float kBreakawaySpeed = 0.05f, kBreakawayRimSpeed = 0.25f;        // m/s below which a tyre sticks
+constexpr float kBreakawaySpeed = 0.05f, kBreakawayRimSpeed = 0.25f;  // m/s below which a tyre sticks
 constexpr int kLanes = 4;
 
 // The copy of the car's motion that the substeps advance, so that later ones see the car give way.
 struct Motion {
-    Vector3 velocity, angularVelocity;                  // m/s, rad/s
+    Vector3 velocity, angularVelocity;  // m/s, rad/s
 };
 
 struct Push {
-    Vector3 force, torque;                              // N, N m
+    Vector3 force, torque;  // N, N m
 
     void Add(Vector3 f, Vector3 arm) {
         force += f;
@@ -45,8 +46,8 @@ Vector3 Total(const Vectors& a, Floats weight) { return {Sum(a.x * weight), Sum(
 
 // One axis of four tyres: what the car's motion means along it, and what a force along it does to the car.
 struct TireDirection {
-    Vectors along;                                      // of length 1
-    Vectors speedTurn, forceTurn;                       // m/s per rad/s, N m per N
+    Vectors along;                 // of length 1
+    Vectors speedTurn, forceTurn;  // m/s per rad/s, N m per N
 
     void Set(int lane, Vector3 direction, Vector3 contactArm, Vector3 forceArm) {
         along.Set(lane, direction);
@@ -63,28 +64,28 @@ struct TireDirection {
 // Four wheels that go through the substeps side by side. A wheel without a tyre on the road has no grip here and stays as it is.
 struct WheelGroup {
     int count = 0;
-    std::array<int, kLanes> wheel{};                    // its number in the car
+    std::array<int, kLanes> wheel{};  // its number in the car
 
     // The same during the whole step
     TireDirection longitudinal, lateral;
     ZELK_Tire::Shape<Floats> curveX, curveY;
-    Floats perPeakX{}, perPeakY{};                      // 1 / slip at the peak
-    Floats limitX{}, limitY{};                          // N, the friction ellipse
-    Floats perLimitX{}, perLimitY{};                    // 1/N, 0 without grip
-    Floats decayX{}, decayY{}, gainX{}, gainY{};        // of the slips over a substep
-    Floats linearX{}, linearY{};                        // slip up to which the curves are straight
-    Floats perSlopeX{};                                 // 1 / the curve's slope at its start
-    Floats dampingX{}, dampingY{};                      // N per slip of tread damping; longitudinal per square root of the mass
-    Floats dampingFade{};                               // share lost per m/s
-    Floats cornerMass{}, reducedMass{};                 // kg that swing on the tread with a locked and with a free wheel
+    Floats perPeakX{}, perPeakY{};                // 1 / slip at the peak
+    Floats limitX{}, limitY{};                    // N, the friction ellipse
+    Floats perLimitX{}, perLimitY{};              // 1/N, 0 without grip
+    Floats decayX{}, decayY{}, gainX{}, gainY{};  // of the slips over a substep
+    Floats linearX{}, linearY{};                  // slip up to which the curves are straight
+    Floats perSlopeX{};                           // 1 / the curve's slope at its start
+    Floats dampingX{}, dampingY{};                // N per slip of tread damping; longitudinal per square root of the mass
+    Floats dampingFade{};                         // share lost per m/s
+    Floats cornerMass{}, reducedMass{};           // kg that swing on the tread with a locked and with a free wheel
     Floats camberSlip{};
     Floats radius{}, inertia{};
-    Floats drive{}, brake{}, load{};                    // N m, N m, N
-    Floats rolling{}, rollingSpeed{}, breakaway{};      // resistance of the tyre
+    Floats drive{}, brake{}, load{};                // N m, N m, N
+    Floats rolling{}, rollingSpeed{}, breakaway{};  // resistance of the tyre
 
-    Floats omega{}, slipX{}, slipY{}, lock{};           // the state
+    Floats omega{}, slipX{}, slipY{}, lock{};  // the state
 
-    Floats sumX{}, sumY{};                              // N, of all substeps
+    Floats sumX{}, sumY{};  // N, of all substeps
     Floats effectiveSlipY{}, coneRatio{};
 
     void Add(int index, const ZELK_BodyState& body, const ZELK_WheelStepInput& in, const ZELK_TireParams& tire,
@@ -144,7 +145,7 @@ void WheelGroup::Add(int index, const ZELK_BodyState& body, const ZELK_WheelStep
     breakaway[i] = tire.breakawayResistance;
 
     omega[i] = state.omega;
-    slipX[i] = state.tireGrounded ? state.slipRatio : 0;        // a tyre that has just landed starts anew
+    slipX[i] = state.tireGrounded ? state.slipRatio : 0;  // a tyre that has just landed starts anew
     slipY[i] = state.tireGrounded ? state.slipLateral : 0;
     lock[i] = state.lock01;
 }
@@ -220,8 +221,8 @@ void WheelGroup::Finish(int steps, std::span<ZELK_WheelState> states, std::span<
         state.slipLateral = slipY[i];
         state.lock01 = lock[i];
         outputs[wheel[i]] = {
-            .longitudinalForce = sumX[i] / float(steps),
-            .lateralForce = sumY[i] / float(steps),
+            .longitudinalForce = sumX[i] / static_cast<float>(steps),
+            .lateralForce = sumY[i] / static_cast<float>(steps),
             .normalizedSlip = glm::length(Vector2(slipX[i] * perPeakX[i], effectiveSlipY[i] * perPeakY[i])),
             .effectiveSlipLateral = effectiveSlipY[i],
             .coneRatio = coneRatio[i],
@@ -262,13 +263,14 @@ glm::mat3 InverseInertia(const ZELK_BodyState& body) {
 void ZELK_WheelIntegrator::Step(const ZELK_BodyState& body, std::span<const ZELK_WheelStepInput> inputs,
                                 std::span<const ZELK_TireParams> tires, std::span<ZELK_WheelState> states, float deltaTime,
                                 std::span<ZELK_WheelStepOutput> outputs, int substeps, Vector3& linearImpulse, Vector3& angularImpulse) {
+    assert(tires.size() == inputs.size() && states.size() == inputs.size() && outputs.size() == inputs.size());
     const int steps = std::clamp(substeps, 1, MaxSubsteps);
-    const float dt = std::max(deltaTime, 0.000001f), h = dt / float(steps);
+    const float dt = std::max(deltaTime, 0.000001f), h = dt / static_cast<float>(steps);
 
     std::array<WheelGroup, MaxWheels / kLanes> groups;
     int groupCount = 0;
-    Push suspension;                                    // the same in all substeps
-    for (int i = 0; i < int(std::min<std::size_t>(inputs.size(), MaxWheels)); ++i) {
+    Push suspension;  // the same in all substeps
+    for (int i = 0; i < static_cast<int>(std::min<std::size_t>(inputs.size(), MaxWheels)); ++i) {
         const ZELK_WheelStepInput& in = inputs[i];
         suspension.Add(in.axis * std::max(0.0f, in.suspensionForce), in.forcePoint - body.centerOfMass);
 
@@ -304,7 +306,7 @@ int ZELK_WheelIntegrator::ResolveSubsteps(float deltaTime, float muMax, float st
                                           float sigmaLongitudinal) {
     const float load = kDesignLoadFactor * std::max(0.0f, staticLoad) * std::max(0.0f, muMax);
     const float swing = std::sqrt(load * std::max(0.0f, slipStiffness) * radius * radius /
-                                  (std::max(inertia, kMinInertia) * std::max(sigmaLongitudinal, kMinSigma)));       // rad/s
+                                  (std::max(inertia, kMinInertia) * std::max(sigmaLongitudinal, kMinSigma)));  // rad/s
     const float steps = std::ceil(swing * std::max(0.0f, deltaTime) / kSubstepTarget);
-    return steps <= MaxSubsteps ? std::max(int(steps), MinSubsteps) : MaxSubsteps;      // also for NaN
+    return steps <= MaxSubsteps ? std::max(static_cast<int>(steps), MinSubsteps) : MaxSubsteps;  // also for NaN
 }

@@ -19,21 +19,21 @@ struct ZELK_WheelSolverSlot;
 
 class ZELK_WheelSolver : public ZELK_Component {
 public:
-    static constexpr int kExecutionOrder = 1;           // after the wheels have summed up their torques
+    static constexpr int kExecutionOrder = 1;  // after the wheels have summed up their torques
 
-    void ResetAllWheels();                              // spin, slips and suspension start anew at the next step
-    static void ResetWheels(ZELK_CarController* car);   // the same; a car without a solver is fine
+    void ResetAllWheels();                             // spin, slips and suspension start anew at the next step
+    static void ResetWheels(ZELK_CarController* car);  // the same; a car without a solver is fine
 
-    int TeleportResets() const { return teleportResets; }               // jumps of the car so far
+    int TeleportResets() const { return teleportResets; }  // jumps of the car so far
 
     void OnEnable() override;
     void OnDisable() override;
     void OnPhysicsStep() override;
 
     // For the solver world
-    void Connect();                                     // collects the wheels of the axles and joins the world
-    int WheelCount() const { return int(wheels.size()); }
-    int FirstWheel() const { return firstWheel; }       // in the world's arrays, -1: in none
+    void Connect();  // collects the wheels of the axles and joins the world
+    int WheelCount() const { return static_cast<int>(wheels.size()); }
+    int FirstWheel() const { return firstWheel; }  // in the world's arrays, -1: in none
     bool HasDestroyedWheel() const;
     engine::RigidBody& Body() const { return *body; }
     void Bind(int newFirstWheel, ZELK_WheelArrays& world);
@@ -46,17 +46,17 @@ private:
     struct Wheel {
         engine::Ref<ZELK_WheelCollider> collider;
         engine::Ref<ZELK_Axle> axle;
-        int revision = 0;                               // of its settings
-        engine::Vector3 position, scale;                // local position, m, and world scale
-        engine::Quaternion rotation;                    // local
-        float sprungMass = 0;                           // kg
-        bool changed = false;                           // since the last step
+        int revision = 0;                 // of its settings
+        engine::Vector3 position, scale;  // local position, m, and world scale
+        engine::Quaternion rotation;      // local
+        float sprungMass = 0;             // kg
+        bool changed = false;             // since the last step
     };
 
     // The body's share in the springs.
     struct MassProperties {
-        float mass = 0;                                 // kg
-        engine::Vector3 center, inertia;                // m, kg m2
+        float mass = 0;                   // kg
+        engine::Vector3 center, inertia;  // m, kg m2
 
         bool operator==(const MassProperties&) const = default;
     };
@@ -71,10 +71,10 @@ private:
     MassProperties ReadMass() const;
     void SolveSprungMass();
     void ConvertWheel(ZELK_WheelArrays& world, int index);
-    float AntiRoll(int index, float travel) const;      // N/m
+    float AntiRoll(int index, float travel) const;  // N/m
 
     engine::Ref<engine::RigidBody> body;
-    std::vector<Wheel> wheels;                          // left and right of each axle
+    std::vector<Wheel> wheels;  // left and right of each axle
     engine::LayerMask layerMask = 0;
     int firstWheel = -1;
 
@@ -83,7 +83,7 @@ private:
     float derivedForStep = -1, derivedForGravity = -1;  // s, m/s2; -1: the suspension is to be derived anew
 
     bool hasPreviousSample = false;
-    engine::Vector3 lastPosition, lastVelocity;         // m, m/s
+    engine::Vector3 lastPosition, lastVelocity;  // m, m/s
     int teleportResets = 0;
     bool warnedOfOldData = false;
 };

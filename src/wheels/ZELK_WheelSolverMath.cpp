@@ -14,23 +14,26 @@ using namespace engine;
 namespace {
 
 constexpr float kLargest = std::numeric_limits<float>::max();
-constexpr float kGravity = 9.81f;                       // m/s2
-constexpr float kAidStep = 0.02f;                       // s for which the shares below hold
+constexpr float kGravity = 9.81f;  // m/s2
+constexpr float kAidStep = 0.02f;  // s for which the shares below hold
 
-constexpr float kSteerLimitFrom = 4, kSteerLimitFull = 8;           // m/s
-constexpr float kGripSteerFrom = 1;                                 // m/s
+constexpr float kSteerLimitFrom = 4, kSteerLimitFull = 8;  // m/s
+constexpr float kGripSteerFrom = 1;                        // m/s
 constexpr float kForwardPeakReadout = 0.4f, kSidewaysPeakReadout = 0.249f;
 
 // Peak units of slip: an aid lets go above the first mark and grips again below the second.
 constexpr float kReleaseAt = 1.1f, kReapplyBelow = 1;
-constexpr float kAbsKept = 0.8f, kAbsRise = 12;                     // of the brake per 0.02 s, per second
+constexpr float kAbsKept = 0.8f, kAbsRise = 12;  // of the brake per 0.02 s, per second
 constexpr float kAbsMinBudget = 0.5f;
-constexpr float kTcsKept = 0.6f, kTcsRise = 4;                      // of the gap per 0.02 s, per second
-constexpr float kTcsFullIntensity = 0.25f;                          // from here on the cut is complete
+constexpr float kTcsKept = 0.6f, kTcsRise = 4;  // of the gap per 0.02 s, per second
+constexpr float kTcsFullIntensity = 0.25f;      // from here on the cut is complete
 constexpr float kPedalTouched = 0.01f;
 
 bool PositiveFinite(float value) { return value > 0 && Finite(value); }
-template <class... Values> bool AllFinite(Values... values) { return (Finite(values) && ...); }
+template <class... Values>
+bool AllFinite(Values... values) {
+    return (Finite(values) && ...);
+}
 
 }
 
@@ -142,8 +145,9 @@ float ZELK_WheelSolverMath::AiGripOrFallback(bool hasGroundedWheel, float minGri
 
 float ZELK_WheelSolverMath::AiStoppingLookAhead(float speed, float muLongitudinal, float minimum) {
     if (!PositiveFinite(muLongitudinal) || !Finite(speed)) return kLargest;
-    const double way = double(speed) * speed / (2.0 * muLongitudinal * AiBrakeGripMargin * kGravity) + 10;
-    return float(std::min(double(kLargest), std::max(Finite(minimum) && minimum >= 0 ? double(minimum) : 0, way)));
+    const double way = static_cast<double>(speed) * speed / (2.0 * muLongitudinal * AiBrakeGripMargin * kGravity) + 10;
+    return static_cast<float>(
+        std::min(static_cast<double>(kLargest), std::max(Finite(minimum) && minimum >= 0 ? static_cast<double>(minimum) : 0, way)));
 }
 
 float ZELK_WheelSolverMath::AiCornerSpeed(float mu, float radius, float margin) {
@@ -177,7 +181,7 @@ float ZELK_WheelSolverMath::WrapSpin(float radians) {
     constexpr float kTurn = 2 * std::numbers::pi_v<float>;
     float angle = std::fmod(radians, kTurn);
     if (angle < 0) angle += kTurn;
-    return angle < kTurn ? angle : 0;                   // a tiny negative angle rounds up to the full turn
+    return angle < kTurn ? angle : 0;  // a tiny negative angle rounds up to the full turn
 }
 
 float ZELK_WheelSolverMath::SprungMassOrOverride(float solved, float overrideKg) {

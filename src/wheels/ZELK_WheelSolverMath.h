@@ -9,15 +9,15 @@ struct ZELK_ConvertedWheel;
 
 // A wheel in the frame of its car. The anchor is the hub with the suspension fully compressed.
 struct ZELK_WheelSolverConstants {
-    engine::Vector3 localAnchor;                        // m
-    engine::Vector3 localAxis;                          // up the suspension
+    engine::Vector3 localAnchor;  // m
+    engine::Vector3 localAxis;    // up the suspension
     engine::Vector3 localForward;
-    engine::Vector3 localWheelPosition;                 // m
-    float radius = 0, travel = 0;                       // m
-    float forceAppPointDistance = 0;                    // m above the contact point
-    float inertia = 0;                                  // kg m2
-    float sprungMass = 0;                               // kg
-    float antiRoll = 0;                                 // N/m
+    engine::Vector3 localWheelPosition;  // m
+    float radius = 0, travel = 0;        // m
+    float forceAppPointDistance = 0;     // m above the contact point
+    float inertia = 0;                   // kg m2
+    float sprungMass = 0;                // kg
+    float antiRoll = 0;                  // N/m
 };
 
 namespace ZELK_WheelSolverMath {
@@ -31,13 +31,13 @@ bool IsTeleport(engine::Vector3 lastPosition, engine::Vector3 lastVelocity, engi
 
 // Steering
 float LimitSteerToPeakSlip(float requestedRad, float forwardSpeed, float rightSpeed, float peakSlipTan, float limitScale,
-                           float multiplier);                                                        // radians
-float GripSteerLimitDeg(float wheelbase, float mu, float speed, float gravity, float marginDeg);     // degrees, infinity: no limit
+                           float multiplier);                                                     // radians
+float GripSteerLimitDeg(float wheelbase, float mu, float speed, float gravity, float marginDeg);  // degrees, infinity: no limit
 
 // Slip read-outs
-float LegacyForwardSlip(float slipRatio, float peakSlipRatio);               // 0.4 at the peak
-float LegacySidewaysSlip(float slipLateral, float peakSlipLateral);          // -0.249 at the peak
-float LateralPeakUnits(float slipAngleDeg, float peakSlipTan);               // 1: at the peak
+float LegacyForwardSlip(float slipRatio, float peakSlipRatio);       // 0.4 at the peak
+float LegacySidewaysSlip(float slipLateral, float peakSlipLateral);  // -0.249 at the peak
+float LateralPeakUnits(float slipAngleDeg, float peakSlipTan);       // 1: at the peak
 float AbsCombinedSlip(float longitudinalPeakUnits, float lateralPeakUnits);
 
 // Driving aids; fractions 0..1 are what is left of the brake or the drive
@@ -49,8 +49,8 @@ float TcsDriveFraction(float fraction, float drivePeakUnits, float throttleInput
 float TcsModulatedCut(float fraction, float scaledTcsIntensity);
 
 // AI drivers; speeds in m/s, distances in m
-inline constexpr float AiCornerGripMargin = 1;          // of the grip that a corner speed uses
-inline constexpr float AiBrakeGripMargin = 0.9f;        // of the grip that a stopping distance counts on
+inline constexpr float AiCornerGripMargin = 1;    // of the grip that a corner speed uses
+inline constexpr float AiBrakeGripMargin = 0.9f;  // of the grip that a stopping distance counts on
 float AiSlideBrakeScale(float steeredLateralPeakUnits);
 float AiGripOrFallback(bool hasGroundedWheel, float minGrip, float fallback);
 float AiStoppingLookAhead(float speed, float muLongitudinal, float minimum);
@@ -61,7 +61,7 @@ float AiThrottleScale(float forwardSpeed, float drivenCombinedPeakUnits);
 // Geometry
 engine::Vector3 ClosestPointOnWheelBounds(engine::Vector3 position, engine::Vector3 hub, engine::Quaternion wheelRotation, float steerDeg,
                                           float radius, float width);
-float WrapSpin(float radians);                          // 0 <= result < 2 pi
+float WrapSpin(float radians);  // 0 <= result < 2 pi
 float SprungMassOrOverride(float solved, float overrideKg);
 
 }

@@ -1,6 +1,7 @@
 #include "wheels/ZELK_WheelSolverWorld.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 
 #include "engine/core/AtStart.h"
@@ -70,7 +71,7 @@ void ZELK_WheelSolverWorld::StepFixed() {
     Publish();
     marks[4] = Stopwatch::Ticks();
 
-    for (int i = 0; i < 4; ++i) LastStageMilliseconds[i] = double(marks[i + 1] - marks[i]) * 1000 / Stopwatch::kTicksPerSecond;
+    for (int i = 0; i < 4; ++i) LastStageMilliseconds[i] = static_cast<double>(marks[i + 1] - marks[i]) * 1000 / Stopwatch::kTicksPerSecond;
     ++StepCount;
 }
 
@@ -142,6 +143,7 @@ void ZELK_WheelSolverWorld::ValidateContacts() {
 
 void ZELK_WheelSolverWorld::SolveCars(float deltaTime) {
     for (ZELK_WheelSolverSlot& car : slots) {
+        assert(car.firstWheel >= 0 && car.firstWheel + car.wheelCount <= std::ssize(wheels.states));
         SolveContacts(car, deltaTime);
         SolveAntiRoll(car);
         FillInputs(car);
@@ -224,6 +226,7 @@ void ZELK_WheelSolverWorld::FillInputs(const ZELK_WheelSolverSlot& car) {
 
 void ZELK_WheelSolverWorld::ApplyImpulses() {
     for (std::size_t i = 0; i < vehicles.size(); ++i) {
+        assert(engine::Finite(slots[i].linearImpulse) && engine::Finite(slots[i].angularImpulse));
         vehicles[i]->Body().AddForce(slots[i].linearImpulse, ForceKind::Impulse);
         vehicles[i]->Body().AddTorque(slots[i].angularImpulse, ForceKind::Impulse);
     }

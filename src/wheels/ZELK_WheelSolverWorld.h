@@ -22,19 +22,19 @@ class ZELK_WheelSolver;
 struct ZELK_WheelSolverSlot {
     int firstWheel = 0, wheelCount = 0;
     int substeps = ZELK_WheelIntegrator::MinSubsteps;
-    engine::LayerMask layerMask = 0;                    // what its wheels touch
-    engine::Vector3 position;                           // m
+    engine::LayerMask layerMask = 0;  // what its wheels touch
+    engine::Vector3 position;         // m
     engine::Quaternion rotation;
     ZELK_BodyState body;
-    engine::Vector3 linearImpulse, angularImpulse;      // N s, N m s that the wheels give the body
+    engine::Vector3 linearImpulse, angularImpulse;  // N s, N m s that the wheels give the body
 };
 
 // What a wheel is asked to do in this step.
 struct ZELK_WheelRequest {
     bool live = false;
-    float drive = 0, brake = 0;                         // N m
-    float steer = 0;                                    // rad, toe included
-    float muLongitudinal = 1, muLateral = 1;            // friction scales of the ground
+    float drive = 0, brake = 0;               // N m
+    float steer = 0;                          // rad, toe included
+    float muLongitudinal = 1, muLateral = 1;  // friction scales of the ground
     ZELK_WheelAlignmentInput alignment;
 };
 
@@ -48,7 +48,7 @@ struct ZELK_WheelArrays {
     std::vector<ZELK_SuspensionDerived> derived;
     std::vector<ZELK_TireParams> tires;
 
-    std::vector<ZELK_WheelState> states;                // the memory of the wheels
+    std::vector<ZELK_WheelState> states;  // the memory of the wheels
 
     // Each step fills these anew.
     std::vector<ZELK_WheelRequest> requests;
@@ -56,7 +56,7 @@ struct ZELK_WheelArrays {
     std::vector<engine::Hit> fallbackResults;
     std::vector<ZELK_FallbackHit> fallbackHits;
     std::vector<ZELK_ContactResult> contacts;
-    std::vector<float> axial;                           // N along the suspension
+    std::vector<float> axial;  // N along the suspension
     std::vector<ZELK_WheelStepInput> inputs;
     std::vector<ZELK_WheelStepOutput> outputs;
 
@@ -66,7 +66,7 @@ struct ZELK_WheelArrays {
     std::vector<engine::Hit> hits;
     std::vector<ZELK_ValidatedSample> validatedSamples;
 
-    void Resize(std::size_t wheels);                    // everything becomes new
+    void Resize(std::size_t wheels);  // everything becomes new
     template <class T>
     static std::span<T> SamplesOf(std::vector<T>& all, int wheel) {
         return std::span(all).subspan(wheel * kSamples, kSamples);
@@ -75,15 +75,15 @@ struct ZELK_WheelArrays {
 
 class ZELK_WheelSolverWorld {
 public:
-    static void Register(ZELK_WheelSolver& vehicle);    // takes part from the next step on
+    static void Register(ZELK_WheelSolver& vehicle);  // takes part from the next step on
     static void Unregister(ZELK_WheelSolver& vehicle);
-    static int Count() { return int(vehicles.size()); } // cars
+    static int Count() { return static_cast<int>(vehicles.size()); }  // cars
     static void Clear();
 
-    static void StepFixed();                            // by every car; the first one in a physics step moves them all
+    static void StepFixed();  // by every car; the first one in a physics step moves them all
 
     inline static int StepCount = 0;
-    inline static std::array<double, 4> LastStageMilliseconds{};        // sweeps built, cast and judged, cars solved, results given back
+    inline static std::array<double, 4> LastStageMilliseconds{};  // sweeps built, cast and judged, cars solved, results given back
 
 private:
     static bool ClaimStep(double time);
@@ -108,8 +108,8 @@ private:
     static bool HasHigherSupport(int wheel);
 
     inline static std::vector<ZELK_WheelSolver*> vehicles;
-    inline static std::vector<ZELK_WheelSolverSlot> slots;              // one per car
+    inline static std::vector<ZELK_WheelSolverSlot> slots;  // one per car
     inline static ZELK_WheelArrays wheels;
-    inline static bool dirty = false;                                   // a car came or went
+    inline static bool dirty = false;  // a car came or went
     inline static double lastFixedTime = std::numeric_limits<double>::quiet_NaN();
 };

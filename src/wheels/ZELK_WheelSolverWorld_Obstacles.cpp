@@ -14,9 +14,9 @@ using namespace engine;
 
 namespace {
 
-constexpr float kSkin = 0.005f;                         // m
-constexpr float kProbe = 0.02f;                         // m on either side of a surface
-constexpr float kMaxPushOut = 0.25f;                    // m/s
+constexpr float kSkin = 0.005f;       // m
+constexpr float kProbe = 0.02f;       // m on either side of a surface
+constexpr float kMaxPushOut = 0.25f;  // m/s
 constexpr int kMaxContacts = 3 * ZELK_WheelIntegrator::MaxWheels, kPasses = 8;
 
 Vector3 Masked(Vector3 v, Axes frozen) { return {frozen.x ? 0 : v.x, frozen.y ? 0 : v.y, frozen.z ? 0 : v.z}; }
@@ -24,12 +24,12 @@ Vector3 Masked(Vector3 v, Axes frozen) { return {frozen.x ? 0 : v.x, frozen.y ? 
 // The wheel may not approach the obstacle faster than minSpeed along the normal.
 struct ObstacleContact {
     int wheel = 0;
-    RigidBody* obstacle = nullptr;                      // none: it is fixed
-    Vector3 point, normal;                              // m; the normal points toward the wheel
-    float minSpeed = 0;                                 // m/s, negative: it may come closer
-    float inverseMass = 0;                              // 1/kg of both along the normal, 0: no contact
-    float impulse = 0;                                  // N s
-    bool wall = false;                                  // no end of travel
+    RigidBody* obstacle = nullptr;  // none: it is fixed
+    Vector3 point, normal;          // m; the normal points toward the wheel
+    float minSpeed = 0;             // m/s, negative: it may come closer
+    float inverseMass = 0;          // 1/kg of both along the normal, 0: no contact
+    float impulse = 0;              // N s
+    bool wall = false;              // no end of travel
 };
 
 // What impulses do to a body, frozen axes included.
@@ -81,8 +81,8 @@ const Collider* OpenMesh(const Collider& collider) {
 struct HeadingWheel {
     const ZELK_ContactFrame& frame;
     Vector3 hub, direction;
-    float radius, halfWidth;                            // m
-    float low;                                          // m from the hub up to where blocking begins, negative
+    float radius, halfWidth;  // m
+    float low;                // m from the hub up to where blocking begins, negative
     float cosWall;
 
     bool Blocks(Vector3 normal) const { return glm::dot(normal, direction) < -0.001f && std::abs(glm::dot(normal, frame.axis)) < cosWall; }
@@ -112,7 +112,9 @@ private:
         const float side = glm::dot(normal, wheel.frame.side);
         return std::abs(side) > 0.001f ? wheel.frame.side * -std::copysign(wheel.halfWidth, side) : Vector3();
     }
-    Vector3 Radial(const HeadingWheel& wheel) const { return NormalizedOrZero(normal - wheel.frame.side * glm::dot(normal, wheel.frame.side)); }
+    Vector3 Radial(const HeadingWheel& wheel) const {
+        return NormalizedOrZero(normal - wheel.frame.side * glm::dot(normal, wheel.frame.side));
+    }
 };
 
 // The sweep may have met the rim of a mesh's triangle: looks for the upright face below the top of the step.
@@ -213,7 +215,7 @@ ObstacleContact FindGroundLimit(const ZELK_WheelArrays& wheels, int t, const Rig
 
     float gap = glm::dot(normal, axis) * (cache.travel - contact.compression - contact.overtravel);
     const float radius = wheels.samples[sample].radius;
-    const Vector3 top = wheels.samples[sample].origin - axis * cache.startMargin;       // the sphere with the suspension fully compressed
+    const Vector3 top = wheels.samples[sample].origin - axis * cache.startMargin;  // the sphere with the suspension fully compressed
     Vector3 point = top - normal * (gap + radius);
     const auto harmless = [&] {
         return gap > kSkin && glm::dot(normal, motion.At(point) - VelocityAt(ground, point, dt)) >= GroundLimitMinSpeed(gap, dt);
@@ -228,13 +230,17 @@ ObstacleContact FindGroundLimit(const ZELK_WheelArrays& wheels, int t, const Rig
         point = top - normal * (gap + radius);
         if (harmless()) return {};
     }
-    return {.wheel = t, .obstacle = ground, .point = point, .normal = normal, .minSpeed = GroundLimitMinSpeed(gap, dt),
+    return {.wheel = t,
+            .obstacle = ground,
+            .point = point,
+            .normal = normal,
+            .minSpeed = GroundLimitMinSpeed(gap, dt),
             .inverseMass = InverseMass(&body, point, normal) + InverseMass(ground, point, normal)};
 }
 
 // The thin slab, as wide as the tyre, that is swept along a wheel's heading. Only what is higher than the wheel can climb meets it.
 struct Slab {
-    HeadingWheel wheel;                                 // its direction is forward
+    HeadingWheel wheel;  // its direction is forward
     BoxCast cast;
 
     Slab(const ZELK_WheelArrays& wheels, int t, LayerMask layers, const RigidBody& body, const Motion& motion, float dt)

@@ -13,10 +13,10 @@ using namespace engine;
 
 namespace {
 
-constexpr float kProbe = 0.015f;                        // m that a probe starts above the surface; it ends as far below
-constexpr float kFlat = 0.99999f;                       // cosine between normals that count as equal
-constexpr float kMinCrossingSpeed = 0.5f;               // m/s along the edge's slope
-constexpr float kMinCrossing = 0.0001f;                 // m in this step
+constexpr float kProbe = 0.015f;           // m that a probe starts above the surface; it ends as far below
+constexpr float kFlat = 0.99999f;          // cosine between normals that count as equal
+constexpr float kMinCrossingSpeed = 0.5f;  // m/s along the edge's slope
+constexpr float kMinCrossing = 0.0001f;    // m in this step
 
 Vector3 VelocityAt(const ZELK_BodyState& body, Vector3 point) {
     return body.velocity + glm::cross(body.angularVelocity, point - body.centerOfMass);
@@ -72,16 +72,19 @@ bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int 
     const Vector3 lean = normal - face.normal * cosine;
     const float sine = glm::length(lean);
     const Vector3 outward = lean / sine;
-    const float way = -glm::dot(velocity, outward) * deltaTime;         // m toward the face
+    const float way = -glm::dot(velocity, outward) * deltaTime;  // m toward the face
     float tilt = 0;
     if (way > kMinCrossing) {
-        const float left = std::max(0.0f, sine * radius - way);         // m before the edge at the end of the step
+        const float left = std::max(0.0f, sine * radius - way);  // m before the edge at the end of the step
         tilt = (std::sqrt(radius * radius - left * left) - cosine * radius) / way;
     } else if (way < -kMinCrossing) {
         // Down from the face: no steeper than the ground below allows.
         const float steepest = sine / std::max(cosine, ZELK_WheelContact::CosMin);
-        const SphereCast down{.origin = center - outward * way, .direction = -face.normal, .length = 2 * radius - steepest * way,
-                              .layers = car.layerMask, .ignored = sample.ignored};
+        const SphereCast down{.origin = center - outward * way,
+                              .direction = -face.normal,
+                              .length = 2 * radius - steepest * way,
+                              .layers = car.layerMask,
+                              .ignored = sample.ignored};
         Hit below;
         Physics::SphereCastBatch({&down, 1}, {&below, 1});
         if (!below || glm::dot(face.normal, below.normal) <= 0.5f) return false;

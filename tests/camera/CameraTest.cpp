@@ -5,9 +5,9 @@
 #include "camera/ZELK_FixedCamera.h"
 #include "camera/ZELK_HoodCamera.h"
 #include "camera/ZELK_WheelCamera.h"
-#include "engine/physics/Cube.h"
 #include "engine/audio/LowPassFilter.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Cube.h"
 #include "engine/ui/PointerEvent.h"
 #include "input/ZELK_InputManager.h"
 #include "tests/camera/CameraWorld.h"
@@ -46,7 +46,7 @@ TEST_F(ViewChoice, GoesRoundWhatVehicleAndSceneOffer) {
     World::DestroyNow(&World::Find<ZELK_FixedCamera>()->Host());
     EXPECT_EQ(views(), (std::vector{FPS, CINEMATIC, TOP, TPS}));
 
-    rig.ChangeCamera(TOP);                              // chosen directly, it does not count in the round
+    rig.ChangeCamera(TOP);  // chosen directly, it does not count in the round
     rig.ChangeCamera();
     EXPECT_EQ(rig.cameraMode, FPS);
 }
@@ -79,7 +79,7 @@ TEST_F(ViewChoice, GivesTheRigAwayAndTakesItBack) {
     rig.Host().SetPosition({50, 50, 50});
     rig.cameraMode = CameraMode::TOP;
     world.Run(5);
-    rig.SuspendControl();                               // keeps what it knows
+    rig.SuspendControl();  // keeps what it knows
     EXPECT_EQ(rig.Host().Position(), Vector3(50, 50, 50));
     rig.ResumeControl(true);
     EXPECT_EQ(rig.Host().Position(), before);
@@ -94,8 +94,9 @@ TEST_F(ChaseView, FramesEveryVehicle) {
         world.RunSeconds(3);
         ASSERT_EQ(rig.cameraTarget.playerVehicle, &other.car);
         for (const float side : {-1.0f, 1.0f}) {
-            const Vector3 corner = rig.actualCamera->ToScreen(other.car.Host().PointToWorld({side * spec.body.halfWidth, 0, spec.body.rear}));
-            EXPECT_GT(corner.y, 0) << spec.name;        // pixels of 1920 by 1080
+            const Vector3 corner =
+                rig.actualCamera->ToScreen(other.car.Host().PointToWorld({side * spec.body.halfWidth, 0, spec.body.rear}));
+            EXPECT_GT(corner.y, 0) << spec.name;  // pixels of 1920 by 1080
             EXPECT_NEAR(side * (corner.x - 960), 250, 120) << spec.name;
         }
         World::DestroyNow(&other.car.Host());
@@ -103,11 +104,11 @@ TEST_F(ChaseView, FramesEveryVehicle) {
 }
 
 TEST_F(ChaseView, HoldsTheCarStillInThePicture) {
-    Time::frameLength = 1.0f / 60;                      // frames and physics steps drift past each other
+    Time::frameLength = 1.0f / 60;  // frames and physics steps drift past each other
     rig.TPSShake = false;
     driver.inputs->throttleInput = 1;
     Vector3 place = CarInPicture(), movement;
-    float roughest = 0;                                 // m per frame, from one frame to the next
+    float roughest = 0;  // m per frame, from one frame to the next
     for (int frame = 0; frame < 60 * 45; ++frame) {
         if (frame > 60 * 30) driver.inputs->steerInput = std::sin(static_cast<float>(frame) / 60) * 0.1f;
         world.Run(1);
@@ -135,18 +136,18 @@ TEST_F(ChaseView, ComesAlongWhenTheCarIsPutElsewhere) {
 }
 
 TEST_F(ChaseView, StaysOnThisSideOfWalls) {
-    TestWorld::AddBox({5, 2, 0.7f}, {20, 4, 0.4f});     // right behind the car
+    TestWorld::AddBox({5, 2, 0.7f}, {20, 4, 0.4f});  // right behind the car
     for (const float heading : {0.0f, 20.0f, -45.0f}) {
         rig.SeedTPSOrbit(10, heading);
         world.Run(20);
         EXPECT_GT(Eye().Position().z, 0.9f + rig.actualCamera->nearPlane) << heading;
-        Hit(20000);                                     // would push it through
+        Hit(20000);  // would push it through
         for (int frame = 0; frame < 30; ++frame) {
             world.Run(1);
             EXPECT_GT(Eye().Position().z, 0.9f + rig.actualCamera->nearPlane) << heading;
         }
     }
-    rig.SeedTPSOrbit(-15, 180);                         // from below the road
+    rig.SeedTPSOrbit(-15, 180);  // from below the road
     world.Run(20);
     EXPECT_GT(Eye().Position().y, rig.actualCamera->nearPlane);
 }
@@ -175,7 +176,7 @@ TEST_F(ChaseView, ReturnsFromLookingAroundOnceTheCarDrives) {
 TEST_F(ChaseView, BeginsToLookAroundFromWhereItLooks) {
     rig.SeedTPSOrbit(10, 170);
     world.RunSeconds(1);
-    rig.ResetCamera();                                  // with a finger on the screen
+    rig.ResetCamera();  // with a finger on the screen
     PointerEvent drag{.delta = {10, 0}};
     rig.OnDrag(drag);
     world.Run(1);
@@ -185,12 +186,12 @@ TEST_F(ChaseView, BeginsToLookAroundFromWhereItLooks) {
 TEST_F(ChaseView, ShowsTheTrailerToo) {
     SceneObject& hitch = car.OtherAddonsManager()->Host().AddChild("Hitch");
     auto& trailer = World::Create("Trailer").Add<ZELK_TrailerController>();
-    trailer.SetEnabled(false);                          // it only has to be there
+    trailer.SetEnabled(false);  // it only has to be there
     trailer.attached = true;
     trailer.Host().SetPosition(car.Host().Position() - Vector3(0, 0, 6));
     SceneObject& box = MakeCube(trailer.Host().AddChild("Box"));
     box.SetLocalScale({2, 2, 5});
-    box.layer = car.Host().layer;                       // vehicles do not hide each other
+    box.layer = car.Host().layer;  // vehicles do not hide each other
     hitch.Add<ZELK_TrailerAttacher>().attachedTrailer = &trailer;
 
     world.RunSeconds(4);
@@ -224,7 +225,7 @@ TEST_F(OtherViews, SitOnTheVehicle) {
     world.RunSeconds(2);
     const SceneObject& seat = rig.cameraTarget.HoodCamera()->Host();
     const float back = seat.PointToLocal(rig.Host().Position()).z;
-    EXPECT_LT(back, -0.005f);                           // pressed into the seat
+    EXPECT_LT(back, -0.005f);  // pressed into the seat
     EXPECT_GT(back, -0.031f);
     rig.ResetHoodMotion();
     EXPECT_LT(glm::distance(rig.Host().Position(), seat.Position()), 1e-4f);
@@ -245,7 +246,7 @@ TEST_F(OtherViews, WaitForTheCarBesideTheRoad) {
         world.Run(1);
         moves += glm::distance(before, Eye().Position()) > 20;
         const Vector3 seen = CarInPicture();
-        const bool close = glm::length(seen) < 12;      // then it looks ahead of the car
+        const bool close = glm::length(seen) < 12;  // then it looks ahead of the car
         EXPECT_GT(seen.z, close ? -12 : 0.95f * glm::length(seen));
     }
     EXPECT_GE(moves, 3);
@@ -265,7 +266,7 @@ TEST_F(Shakes, FollowTheStrengthOfTheBlow) {
     Hit(5000);
     const float weak = Shift();
     EXPECT_GT(weak, 0.01f);
-    Hit(20000);                                         // too early
+    Hit(20000);  // too early
     EXPECT_LT(Shift(), 4 * weak);
     world.RunSeconds(3);
     EXPECT_LT(Shift(), 0.001f);

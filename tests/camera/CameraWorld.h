@@ -11,8 +11,8 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
 #include "tests/support/TestWorld.h"
-#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/base/ZELK_Events.h"
 
 using CameraMode = ZELK_Camera::CameraMode;
 
@@ -27,8 +27,8 @@ struct CameraWorld : testing::Test {
     CameraWorld() { world.RunSeconds(3); }
 
     engine::SceneObject& Eye() const { return rig.actualCamera->Host(); }
-    engine::Vector3 CarInPicture() const { return glm::inverse(Eye().Rotation()) * (car.Host().Position() - Eye().Position()); }   // m
-    void Hit(float impulse) {                           // N s, from ahead
+    engine::Vector3 CarInPicture() const { return glm::inverse(Eye().Rotation()) * (car.Host().Position() - Eye().Position()); }  // m
+    void Hit(float impulse) {  // N s, from ahead
         const engine::Collision blow{.impulse = {0, 0, -impulse}, .other = car.Host()};
         ZELK_Events::Event_OnZELKCollision(car, blow);
         world.Run(1);

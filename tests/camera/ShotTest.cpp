@@ -23,7 +23,7 @@ struct CrashShot : CameraWorld {
     ZELK_CrashCamera& crash = ZELK_CrashCamera::Instance();
 
     CrashShot() {
-        Time::scale = 0.9f;                             // no round numbers: they must come back bit for bit
+        Time::scale = 0.9f;  // no round numbers: they must come back bit for bit
         Time::stepLength = 0.0123f;
     }
     bool Begin() { return crash.BeginSequence(&car, car.Host().PointToWorld({0, 0, 2.4f}), -car.Host().Forward()); }
@@ -56,7 +56,7 @@ TEST_F(CrashShot, SlowsTimeAndGivesItBackExactly) {
     EXPECT_EQ(rig.cameraMode, CameraMode::CRASH);
     EXPECT_LT(glm::distance(Eye().Position(), crash.Host().Position()), 0.2f);
 
-    world.RunSeconds(3);                                // frames count real time
+    world.RunSeconds(3);  // frames count real time
     EXPECT_EQ(crash.LastExitReason(), "duration");
     EXPECT_EQ(rig.cameraMode, CameraMode::TPS);
     EXPECT_EQ(Time::stepLength, 0.0123f);
@@ -116,7 +116,7 @@ TEST_F(CrashShot, EndsWhenTheDriverActsAnew) {
     world.Run(5);
     ASSERT_TRUE(Begin());
     world.Run(20);
-    EXPECT_TRUE(crash.InSequence());                    // still the foot of before
+    EXPECT_TRUE(crash.InSequence());  // still the foot of before
     driver.inputs->throttleInput = 0;
     world.Run(20);
     driver.inputs->throttleInput = 1;
@@ -136,8 +136,8 @@ TEST_F(CrashShot, ComesFromARealCrashAtAnyDistance) {
         EXPECT_LT(world.RunUntil([this] { return crash.InSequence(); }, 2), 1) << i;
         world.Run(2);
         const Vector3 seen = car.Host().PointToLocal(Eye().Position());
-        EXPECT_LT(seen.z, 2.3f);                        // on the car's side of the wall,
-        EXPECT_GT(std::abs(seen.x), 2);                 // but not behind the car, which would hide it all
+        EXPECT_LT(seen.z, 2.3f);         // on the car's side of the wall,
+        EXPECT_GT(std::abs(seen.x), 2);  // but not behind the car, which would hide it all
         crash.EndSequenceImmediate();
         crash.ResetCooldownForTesting();
         World::DestroyNow(&wall);
@@ -166,8 +166,8 @@ TEST_F(ShotScoring, ComesCloserUnderARoofAndGivesUpInABox) {
 
 TEST(HoodMotion, GivesWayToAccelerationsWithinItsLimits) {
     struct Case {
-        Vector3 acceleration;                           // g
-        Vector3 position, angles;                       // m, degrees
+        Vector3 acceleration;      // g
+        Vector3 position, angles;  // m, degrees
     };
     const ZELK_HoodMotionSettings settings{.enabled = true};
     for (const Case& c : {Case{{0, 0, 1}, {0, 0, -0.03f}, {-1, 0, 0}}, Case{{0, 0, 2}, {0, 0, -0.03f}, {-1, 0, 0}},
@@ -182,7 +182,7 @@ TEST(HoodMotion, GivesWayToAccelerationsWithinItsLimits) {
         EXPECT_LT(glm::distance(motion.Position(), c.position), 1e-4f);
         EXPECT_LT(glm::distance(motion.EulerAngles(), c.angles), 1e-2f);
 
-        motion.Sample({}, {100, 0, 0}, {}, true, 0.02f);        // put elsewhere
+        motion.Sample({}, {100, 0, 0}, {}, true, 0.02f);  // put elsewhere
         EXPECT_EQ(motion.LocalAcceleration(), Vector3());
         EXPECT_EQ(motion.Position(), Vector3());
     }

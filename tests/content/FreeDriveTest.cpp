@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "content/settings/Grounds.h"
-#include "content/scenes/FreeDrive.h"
 #include "content/scenery/RoadLine.h"
+#include "content/scenes/FreeDrive.h"
+#include "content/settings/Grounds.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/World.h"
 #include "engine/input/Input.h"
@@ -14,8 +14,8 @@
 #include "engine/physics/Physics.h"
 #include "engine/ui/Element.h"
 #include "tests/support/TestWorld.h"
-#include "vehicle/settings/ZELK_RuntimeSettings.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/settings/ZELK_RuntimeSettings.h"
 
 using namespace engine;
 

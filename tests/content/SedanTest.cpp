@@ -15,7 +15,7 @@ using namespace engine;
 
 namespace {
 
-constexpr Vector3 kStart{20, 0.5f, -2800};              // m, with kilometres of road ahead
+constexpr Vector3 kStart{20, 0.5f, -2800};  // m, with kilometres of road ahead
 
 // How far the body moves aside of where it looks, in degrees
 float Slide(const TestDriver& driver) {
@@ -76,7 +76,7 @@ TEST(Sedan, StopsFromAHundredWithinFortyTwoMetresAndNoWheelLocks) {
 
 TEST(Sedan, CornersSteadilyWithTheWheelFullyTurned) {
     const struct {
-        float speed, lateral;                           // km/h, g
+        float speed, lateral;  // km/h, g
         content::Ground ground = content::Ground::Asphalt;
     } cases[] = {{20, 0.55f}, {40, 0.83f}, {60, 0.85f}, {100, 0.87f}, {140, 0.87f}, {70, 0.45f, content::Ground::Grass}};
     for (const auto& [speed, lateral, ground] : cases) {
@@ -87,12 +87,14 @@ TEST(Sedan, CornersSteadilyWithTheWheelFullyTurned) {
         driver.inputs->steerInput = 1;
         world.RunUntil([&, speed = speed] { return HoldSpeed(driver, speed), false; }, 4);
         float least = 9, most = 0;
-        world.RunUntil([&, speed = speed] {
-            HoldSpeed(driver, speed);
-            least = std::min(least, driver.LateralG());
-            most = std::max(most, driver.LateralG());
-            return false;
-        }, 5);
+        world.RunUntil(
+            [&, speed = speed] {
+                HoldSpeed(driver, speed);
+                least = std::min(least, driver.LateralG());
+                most = std::max(most, driver.LateralG());
+                return false;
+            },
+            5);
         EXPECT_GT(least, lateral) << speed;
         EXPECT_LT(most - least, 0.02f) << speed;
     }

@@ -12,9 +12,9 @@
 #include "engine/render/MeshVisual.h"
 #include "tests/support/TestWorld.h"
 #include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/settings/ZELK_PrototypeContent.h"
 #include "wheels/ZELK_WheelCollider.h"
 
@@ -23,7 +23,8 @@ using namespace engine;
 TEST(Vehicles, StandInTheRegistriesInTheOrderOfTheMenus) {
     TestWorld world;
     std::vector<std::string> names;
-    for (const auto& vehicle : ZELK_DemoVehicles::Instance()->vehicles) names.push_back(ZELK_DemoVehicles::GetDisplayName(vehicle->Host().name));
+    for (const auto& vehicle : ZELK_DemoVehicles::Instance()->vehicles)
+        names.push_back(ZELK_DemoVehicles::GetDisplayName(vehicle->Host().name));
     EXPECT_EQ(names, (std::vector<std::string>{"Sedan", "Minibus", "Sports Coupe", "Compact SUV", "Recovery Truck 6x6", "Police Car"}));
     EXPECT_EQ(ZELK_PrototypeContent::Instance()->vehicles.front(), ZELK_DemoVehicles::Instance()->vehicles.front());
 }
@@ -33,7 +34,7 @@ TEST(Vehicles, AreCompleteAndRest) {
         content::VehicleSpec spec;
         std::size_t wheels, drivenAxles;
     } cases[] = {
-        {content::Sedan(), 4, 1}, {content::Coupe(), 4, 1}, {content::OffRoader(), 4, 2},
+        {content::Sedan(), 4, 1},   {content::Coupe(), 4, 1},         {content::OffRoader(), 4, 2},
         {content::Minibus(), 4, 1}, {content::RecoveryTruck(), 6, 3}, {content::Police(), 4, 1},
     };
     for (const auto& [spec, wheels, drivenAxles] : cases) {
@@ -59,7 +60,7 @@ TEST(Vehicles, AreCompleteAndRest) {
 TEST(Vehicles, AreAsFastAsTheyShouldBe) {
     const struct {
         content::VehicleSpec spec;
-        float speed, seconds, top;                      // km/h, s to that speed, km/h
+        float speed, seconds, top;  // km/h, s to that speed, km/h
     } cases[] = {
         {content::Coupe(), 100, 7.2f, 229},
         {content::OffRoader(), 100, 9.9f, 180},
@@ -114,11 +115,13 @@ TEST(Vehicles, HaveBodiesThatAPhoneCanDraw) {
     for (const auto& vehicle : ZELK_DemoVehicles::Instance()->vehicles) {
         std::size_t triangles = 0;
         Bounds bounds;
-        vehicle->Host().Each<MeshVisual>([&](const MeshVisual& visual) {
-            for (int part = 0; part < visual.mesh->SubmeshCount(); ++part) triangles += visual.mesh->Triangles(part).size() / 3;
-            for (const Vector3& normal : visual.mesh->Normals()) ASSERT_NEAR(glm::length(normal), 1, 0.01f) << vehicle->Host().name;
-            bounds.Include(visual.WorldBounds());
-        }, Inactive::Include);
+        vehicle->Host().Each<MeshVisual>(
+            [&](const MeshVisual& visual) {
+                for (int part = 0; part < visual.mesh->SubmeshCount(); ++part) triangles += visual.mesh->Triangles(part).size() / 3;
+                for (const Vector3& normal : visual.mesh->Normals()) ASSERT_NEAR(glm::length(normal), 1, 0.01f) << vehicle->Host().name;
+                bounds.Include(visual.WorldBounds());
+            },
+            Inactive::Include);
         EXPECT_LT(triangles, 18000u) << vehicle->Host().name;
         EXPECT_LT(std::abs(bounds.Center().x), 0.1f) << vehicle->Host().name;
     }

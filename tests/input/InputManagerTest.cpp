@@ -8,7 +8,7 @@ using Manager = ZELK_InputManager;
 
 namespace {
 
-std::string heard;      // what the events of a test said
+std::string heard;  // what the events of a test said
 
 }
 
@@ -49,7 +49,7 @@ TEST(InputManager, KeysLatchAGearButALeverThatLeavesItsGateSelectsNeutral) {
         shifter.Set(button, value);
         player.app.RunFrame();
     }
-    EXPECT_EQ(heard, "23N");        // letting the third go means nothing while the fourth is held
+    EXPECT_EQ(heard, "23N");  // letting the third go means nothing while the fourth is held
 }
 
 TEST(InputManager, LetsGoOfEverythingWhenTheAppGoesToTheBackground) {
@@ -66,7 +66,7 @@ TEST(InputManager, LetsGoOfEverythingWhenTheAppGoesToTheBackground) {
     player.app.SetPaused(false);
     player.app.RunFrame();
     EXPECT_EQ(player.manager.inputs->throttleInput, 1);
-    EXPECT_EQ(heard, "back ahead ");        // the key must be pressed anew
+    EXPECT_EQ(heard, "back ahead ");  // the key must be pressed anew
 }
 
 TEST(InputManager, HandsOutAnOverridingRecordUntouched) {

@@ -3,10 +3,10 @@
 #include "engine/core/World.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/drivetrain/ZELK_Limiter.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
 
 using engine::SceneObject;
 
@@ -53,5 +53,5 @@ ZELK_CarController& SmallCar::Plan() {
 }
 
 SmallCar::SmallCar(const ZELK_CarController& plan, engine::Vector3 position) : TestDriver(plan, position) {
-    car.Inputs()->overrideExternalInputs = true;        // the wishes reach the car as they are
+    car.Inputs()->overrideExternalInputs = true;  // the wishes reach the car as they are
 }

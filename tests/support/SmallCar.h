@@ -2,13 +2,13 @@
 #pragma once
 
 #include "tests/support/TestWorld.h"
+#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
 #include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
-#include "vehicle/control/ZELK_Input.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 struct SmallCar : TestDriver {

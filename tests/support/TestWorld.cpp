@@ -29,7 +29,7 @@ void KeepLine(const std::string& text, const std::string&, Log::Kind kind) {
 // An input module forgets the record that it was given whenever a preset is applied.
 class Hands : public Component {
 public:
-    static constexpr int kExecutionOrder = -1;          // before the input modules
+    static constexpr int kExecutionOrder = -1;  // before the input modules
     Shared<ZELK_Inputs> inputs;
     Ref<ZELK_Input> module;
 
@@ -91,7 +91,9 @@ int TestWorld::Logged(std::string_view part) {
     return static_cast<int>(std::ranges::count_if(log, [part](const std::string& line) { return line.find(part) != std::string::npos; }));
 }
 
-TestDriver::TestDriver(const content::VehicleSpec& spec, Vector3 position, float heading) : car(BuildOne(spec, position, heading)) { TakeTheWheel(); }
+TestDriver::TestDriver(const content::VehicleSpec& spec, Vector3 position, float heading) : car(BuildOne(spec, position, heading)) {
+    TakeTheWheel();
+}
 
 TestDriver::TestDriver(const ZELK_CarController& vehicleTemplate, Vector3 position, float heading)
     : car(World::Instantiate(vehicleTemplate, position, FromEuler({0, heading, 0}))) {

@@ -10,16 +10,16 @@
 #include "engine/math/Scalar.h"
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
-#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/control/ZELK_Stability.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 namespace {
 
 struct Saloon {
-    explicit Saloon(bool ZELK_Stability::* aid, bool on) {
-        world.RunSeconds(1);                    // it stands, and has its preset
+    explicit Saloon(bool ZELK_Stability::*aid, bool on) {
+        world.RunSeconds(1);  // it stands, and has its preset
         driver.car.Stability()->*aid = on;
     }
     void Reach(float kmh) {
@@ -32,7 +32,7 @@ struct Saloon {
     TestDriver driver{content::Sedan()};
 };
 
-float StoppingDistance(bool abs) {              // m
+float StoppingDistance(bool abs) {  // m
     Saloon saloon(&ZELK_Stability::ABS, abs);
     saloon.Reach(80);
     const engine::Vector3 start = saloon.driver.Position();
@@ -42,8 +42,8 @@ float StoppingDistance(bool abs) {              // m
 }
 
 struct Start {
-    float seconds = 0;                          // to 50 km/h
-    float slip = 0;                             // the most of any wheel
+    float seconds = 0;  // to 50 km/h
+    float slip = 0;     // the most of any wheel
 };
 Start FullThrottle(bool tcs) {
     Saloon saloon(&ZELK_Stability::TCS, tcs);
@@ -60,20 +60,22 @@ Start FullThrottle(bool tcs) {
 float WidestSlide(bool esp) {
     Saloon saloon(&ZELK_Stability::ESP, esp);
     saloon.Reach(80);
-    saloon.driver.car.Inputs()->overrideExternalInputs = true;          // no steering aid helps
+    saloon.driver.car.Inputs()->overrideExternalInputs = true;  // no steering aid helps
     float widest = 0;
     for (const float steer : {0.4f, -0.4f, 0.0f, 0.0f, 0.0f}) {
         saloon.driver.inputs->steerInput = steer;
-        saloon.world.RunUntil([&] {
-            widest = std::max(widest, engine::AngleBetween(saloon.driver.car.Rigid()->Velocity(), saloon.driver.car.Host().Forward()));
-            return false;
-        }, 0.5f);
+        saloon.world.RunUntil(
+            [&] {
+                widest = std::max(widest, engine::AngleBetween(saloon.driver.car.Rigid()->Velocity(), saloon.driver.car.Host().Forward()));
+                return false;
+            },
+            0.5f);
     }
     return widest;
 }
 
 // A flick of the handbrake at 60 km/h, then throttle, and a driver who steers as the slide asks.
-float SlideAfterFiveSeconds(int preset) {       // degrees
+float SlideAfterFiveSeconds(int preset) {  // degrees
     TestWorld world;
     ZELK_SceneManager::Instance().SetBehavior(preset);
     TestDriver driver(content::Coupe());
@@ -83,12 +85,14 @@ float SlideAfterFiveSeconds(int preset) {       // degrees
     *driver.inputs = {.steerInput = 1, .handbrakeInput = 1};
     world.RunSeconds(0.4f);
     float slide = 0;
-    world.RunUntil([&] {
-        const engine::Vector3 way = driver.car.Host().DirectionToLocal(driver.car.Rigid()->Velocity());
-        slide = glm::degrees(std::atan2(-way.x, way.z));
-        *driver.inputs = {.throttleInput = 0.8f, .steerInput = engine::Clamp(0.3f - slide / 40, -1, 1)};
-        return false;
-    }, 5);
+    world.RunUntil(
+        [&] {
+            const engine::Vector3 way = driver.car.Host().DirectionToLocal(driver.car.Rigid()->Velocity());
+            slide = glm::degrees(std::atan2(-way.x, way.z));
+            *driver.inputs = {.throttleInput = 0.8f, .steerInput = engine::Clamp(0.3f - slide / 40, -1, 1)};
+            return false;
+        },
+        5);
     return slide;
 }
 
@@ -120,7 +124,7 @@ TEST(DrivingAids, TheDriftPresetHoldsASlideThatTheBalancedOneEnds) {
 // A player who changes the lane of a saloon with two keys, each held for a moment.
 TEST(SteeringWithKeys, ALaneChangeSettlesWithoutASecondSwing) {
     struct Case {
-        float kmh, press;       // press: s, makes about 3.5 m
+        float kmh, press;  // press: s, makes about 3.5 m
     };
     for (const Case& c : {Case{50, 0.4f}, Case{100, 0.42f}, Case{150, 0.34f}}) {
         TestWorld world;
@@ -141,14 +145,16 @@ TEST(SteeringWithKeys, ALaneChangeSettlesWithoutASecondSwing) {
             keyboard.Set(key, 0);
         }
         float secondSwing = 0, settled = 0, time = 0;
-        world.RunUntil([&] {
-            secondSwing = std::max(secondSwing, yawRate());
-            if (std::abs(yawRate()) > 1) settled = time;
-            time += TestWorld::kStep;
-            return false;
-        }, 2);
+        world.RunUntil(
+            [&] {
+                secondSwing = std::max(secondSwing, yawRate());
+                if (std::abs(yawRate()) > 1) settled = time;
+                time += TestWorld::kStep;
+                return false;
+            },
+            2);
         EXPECT_NEAR(car.Host().Position().x - lane, 3.5f, 1) << c.kmh;
-        EXPECT_LT(secondSwing, 5) << c.kmh;         // deg/s, after up to 36
+        EXPECT_LT(secondSwing, 5) << c.kmh;  // deg/s, after up to 36
         EXPECT_LT(settled, 0.6f) << c.kmh;
     }
 }

@@ -9,10 +9,10 @@
 #include "replay/ZELK_ReplayClip.h"
 #include "tests/support/SmallCar.h"
 #include "vehicle/ZELK.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
-#include "vehicle/ZELK_SceneManager.h"
 
 using namespace engine;
 
@@ -22,7 +22,8 @@ TEST(Facade, SaysOnceWhatIsMissing) {
     ZELK_CarController& bare = object.Add<ZELK_CarController>();
     ZELK_CarController& unequipped = World::Instantiate(SmallCar::Plan());
     unequipped.Host().name = "Van";
-    constexpr const char* kDirector = ": no ZELK_ReplayDirector in the scene. Add one via Tools > Quorvan Games > Tavrill 2 > Add to Scene > Replay Director.";
+    constexpr const char* kDirector =
+        ": no ZELK_ReplayDirector in the scene. Add one via Tools > Quorvan Games > Tavrill 2 > Add to Scene > Replay Director.";
 
     const struct {
         std::function<void()> call;
@@ -61,7 +62,7 @@ TEST(Facade, SpawnsVehiclesForThePlayerAndForOthers) {
     TestWorld world;
     ZELK_CarController& plan = SmallCar::Plan();
     ZELK_SceneManager& scene = ZELK_SceneManager::Instance();
-    EXPECT_FALSE(ZELK::TriggerCrashCam());              // nobody is there
+    EXPECT_FALSE(ZELK::TriggerCrashCam());  // nobody is there
 
     ZELK_CarController* const mine = ZELK::SpawnKWEP(&plan, {0, 0.2f, 0}, {}, true, true, true);
     ZELK_CarController* const parked = ZELK::SpawnKWEP(&plan, {5, 0.2f, 0}, {}, false, false, false);

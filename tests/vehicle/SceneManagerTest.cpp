@@ -9,10 +9,10 @@
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
 #include "tests/support/SmallCar.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
-#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
@@ -92,11 +92,11 @@ TEST(SceneManager, KnowsTheTerrainUnderAWheel) {
         return object.Add<TerrainCollider>();
     };
     Collider &hills = addTerrain(true), &broken = addTerrain(false);
-    EXPECT_EQ(manager.GetTerrain(&hills), nullptr);     // not gathered yet
+    EXPECT_EQ(manager.GetTerrain(&hills), nullptr);  // not gathered yet
     world.Run(5);
     ASSERT_NE(manager.GetTerrain(&hills), nullptr);
     EXPECT_EQ(manager.GetTerrain(&hills)->mTerrainData, hills.Host().Get<Terrain>()->data);
     EXPECT_EQ(manager.GetTerrain(&broken), nullptr);
     EXPECT_EQ(TestWorld::Logged("Terrain data of the Hills is missing!"), 1);
-    EXPECT_NE(manager.GetTerrain(&addTerrain(true)), nullptr);          // came later
+    EXPECT_NE(manager.GetTerrain(&addTerrain(true)), nullptr);  // came later
 }

@@ -1,12 +1,11 @@
 // The suspension carries the car at its rest position, whatever it is made of, and stays stable.
-#include "wheels/ZELK_Suspension.h"
-
 #include <gtest/gtest.h>
 
 #include <array>
 #include <cmath>
 
 #include "wheels/ZELK_SprungMass.h"
+#include "wheels/ZELK_Suspension.h"
 
 namespace {
 
@@ -67,7 +66,7 @@ TEST(Suspension, StopsAtBothEndsAndStartsAnewAfterLanding) {
         .grounded = true, .compression = 0.2f, .bodyRate = 1, .axisRate = 1, .gravityAlongAxis = kGravity, .deltaTime = kStep};
 
     const ZELK_SuspensionForce landing = ZELK_Suspension::Evaluate(settings, derived, input, memory);
-    EXPECT_FLOAT_EQ(landing.compressionRate, 1);        // nothing left of an older road
+    EXPECT_FLOAT_EQ(landing.compressionRate, 1);  // nothing left of an older road
     EXPECT_GT(landing.bumpStop, 0);
     EXPECT_LE(landing.bumpStop, derived.stopForceCap);
 
@@ -102,10 +101,10 @@ TEST(SprungMass, KeepsTheCentreOfMassWhereItIs) {
     };
     const Case cases[]{
         {{-0.8f, 0.8f, -0.8f, 0.8f}, {1.4f, 1.4f, -1.4f, -1.4f}, true},
-        {{-0.8f, 0.8f, -0.8f, 0.8f}, {1.1f, 1.1f, -1.7f, -1.7f}, true},       // nose-heavy
+        {{-0.8f, 0.8f, -0.8f, 0.8f}, {1.1f, 1.1f, -1.7f, -1.7f}, true},  // nose-heavy
         {{-0.6f, 1.0f, -0.6f, 1.0f}, {1.1f, 1.3f, -1.7f, -1.5f}, true},
-        {{0, 0, 0, 0}, {1.5f, 0.5f, -1, -1.5f}, true},                        // all in one line
-        {{0.1f, 0.8f, 0.1f, 0.8f}, {1.4f, 1.4f, -1.4f, -1.4f}, false},        // it would fall over
+        {{0, 0, 0, 0}, {1.5f, 0.5f, -1, -1.5f}, true},                  // all in one line
+        {{0.1f, 0.8f, 0.1f, 0.8f}, {1.4f, 1.4f, -1.4f, -1.4f}, false},  // it would fall over
     };
     for (const Case& c : cases) {
         std::array<float, 4> mass{};

@@ -1,11 +1,10 @@
 // The tyre's curve keeps what its author asked for, and its slip follows the road at every speed.
-#include "wheels/ZELK_Tire.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <limits>
 
+#include "wheels/ZELK_Tire.h"
 #include "wheels/ZELK_TireRelaxation.h"
 #include "wheels/ZELK_WheelAlignment.h"
 #include "wheels/ZELK_WheelConversion.h"
@@ -29,7 +28,7 @@ TEST(Tire, CurveHasItsPeakAndItsSlideWhereAuthored) {
             EXPECT_NEAR(ZELK_Tire::Curve(1e6f, shape), slide, 1e-3f);
 
             for (float slip = 0; slip < 3; slip += 0.013f) {
-                const double x = double(axis.B) * slip;
+                const double x = static_cast<double>(axis.B) * slip;
                 EXPECT_NEAR(ZELK_Tire::Curve(slip / 0.158f, shape), std::sin(axis.C * std::atan(x - axis.E * (x - std::atan(x)))), 2e-6);
             }
         }
@@ -56,8 +55,12 @@ TEST(Tire, BakesWhateverIsStored) {
     EXPECT_NEAR(kRoadTire.longitudinal.C, 1.6293f, 1e-4f);
     EXPECT_NEAR(kRoadTire.lateral.C, 1.3014f, 1e-4f);
 
-    ZELK_TireAuthoring wild{.peakGripLateral = kNan, .peakSlipRatio = -1, .peakSlipAngleDeg = 0, .slideGripLongitudinal = 7,
-                            .sharpnessLongitudinal = kInfinity, .relaxationLengthLateral = 0};
+    ZELK_TireAuthoring wild{.peakGripLateral = kNan,
+                            .peakSlipRatio = -1,
+                            .peakSlipAngleDeg = 0,
+                            .slideGripLongitudinal = 7,
+                            .sharpnessLongitudinal = kInfinity,
+                            .relaxationLengthLateral = 0};
     const ZELK_TireParams tire = ZELK_Tire::Bake(wild);
     EXPECT_FLOAT_EQ(tire.lateral.peakGrip, 0.95f);
     EXPECT_FLOAT_EQ(tire.lateral.peakSlip, std::tan(0.1f * 0.017453292f));
@@ -70,7 +73,7 @@ TEST(Tire, SlipFollowsTheRoadTheSameForEveryStepLength) {
     for (const int steps : {1, 7, 100}) {
         float rolling = 0, standing = 0;
         for (int i = 0; i < steps; ++i) {
-            const float h = 0.05f / float(steps);
+            const float h = 0.05f / static_cast<float>(steps);
             const ZELK_TireRelaxation::Lag fast = ZELK_TireRelaxation::Coefficients(10, h, 0.5f),
                                            slow = ZELK_TireRelaxation::Coefficients(0, h, 0.5f);
             rolling = rolling * fast.decay + fast.gain;
@@ -84,7 +87,10 @@ TEST(Tire, SlipFollowsTheRoadTheSameForEveryStepLength) {
 }
 
 TEST(WheelConversion, MakesARoadTireOfTheUsualCurves) {
-    const ZELK_LegacyWheelData usual{.radius = 0.35f, .suspensionDistance = 0.2f, .targetPosition = 0.6f, .wheelMass = 20,
+    const ZELK_LegacyWheelData usual{.radius = 0.35f,
+                                     .suspensionDistance = 0.2f,
+                                     .targetPosition = 0.6f,
+                                     .wheelMass = 20,
                                      .curves = {0.4f, 1, 0.8f, 0.5f, 0.35f, 1, 0.5f, 0.75f}};
     ZELK_ConversionFlags flags{};
     ZELK_WheelData data = ZELK_WheelConversion::FromLegacy(usual.curves, flags);

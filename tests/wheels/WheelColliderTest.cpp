@@ -1,6 +1,4 @@
 // What a wheel makes of the wishes of drivetrain and aids, and of the ground below it.
-#include "wheels/ZELK_WheelCollider.h"
-
 #include <gtest/gtest.h>
 
 #include <memory>
@@ -10,6 +8,7 @@
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
 #include "tests/support/TestWorld.h"
+#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 
@@ -23,7 +22,7 @@ TEST(WheelCollider, HandsOnWhatIsLeftOfTheStepsTorques) {
     TestWorld world;
     TestDriver driver(content::Sedan());
     world.RunSeconds(2);
-    ZELK_WheelCollider& front = Wheel(driver, 0);       // nothing else drives it
+    ZELK_WheelCollider& front = Wheel(driver, 0);  // nothing else drives it
 
     struct Case {
         float motor, tractionCut, brake, brakeCut, drive, braked;
@@ -73,12 +72,12 @@ TEST(WheelCollider, TakesTheGripOfTheGroundBelow) {
     TestDriver driver(content::Sedan(), {0.5f, 1.5f, 0.5f});
     world.RunSeconds(1);
     ZELK_WheelCollider& wheel = Wheel(driver, 0);
-    EXPECT_EQ(wheel.groundIndex, int(content::Ground::Ice));
+    EXPECT_EQ(wheel.groundIndex, static_cast<int>(content::Ground::Ice));
     EXPECT_FLOAT_EQ(wheel.solverMuLateral, 0.15f);
 
     wheel.groundIndexOverride = 99;
     world.Run(1);
-    EXPECT_EQ(wheel.groundIndex, int(content::Ground::Rock));
+    EXPECT_EQ(wheel.groundIndex, static_cast<int>(content::Ground::Rock));
     wheel.groundIndexOverride = -1;
     wheel.frictionModifier = [](ZELK_WheelCollider&, ZELK_WheelFriction& forward, ZELK_WheelFriction& sideways) {
         forward.stiffness = 0.5f;
@@ -105,7 +104,7 @@ TEST(WheelCollider, ReadsThePaintOfATerrain) {
     data->paintWidth = 2;
     data->paintHeight = 1;
     data->paintLayers = 2;
-    data->paint = {0.9f, 0.1f, 0.2f, 0.8f};             // grass to the left, gravel to the right
+    data->paint = {0.9f, 0.1f, 0.2f, 0.8f};  // grass to the left, gravel to the right
     SceneObject& field = World::Create("Field");
     field.SetPosition({-10, 1, -10});
     field.Add<Terrain>().data = data;
@@ -113,8 +112,8 @@ TEST(WheelCollider, ReadsThePaintOfATerrain) {
 
     TestDriver driver(content::Sedan(), {0, 1.5f, 0});
     world.RunSeconds(1);
-    EXPECT_EQ(Wheel(driver, 0).groundIndex, int(content::Ground::Grass));
-    EXPECT_EQ(Wheel(driver, 1).groundIndex, int(content::Ground::Gravel));
+    EXPECT_EQ(Wheel(driver, 0).groundIndex, static_cast<int>(content::Ground::Grass));
+    EXPECT_EQ(Wheel(driver, 1).groundIndex, static_cast<int>(content::Ground::Gravel));
 }
 
 TEST(WheelCollider, RepairsASuspensionThatCannotBe) {
@@ -126,7 +125,7 @@ TEST(WheelCollider, RepairsASuspensionThatCannotBe) {
     wheel.SetSuspensionSpring(0);
     EXPECT_EQ(wheel.SuspensionSpring(), 32000);
     EXPECT_GT(wheel.settingsRevision, revision);
-    wheel.wheelSettings.suspensionDistance = -1;        // straight into the record
+    wheel.wheelSettings.suspensionDistance = -1;  // straight into the record
     world.Run(1);
     EXPECT_FLOAT_EQ(wheel.SuspensionDistance(), 0.2f);
 }

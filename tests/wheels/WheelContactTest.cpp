@@ -1,6 +1,4 @@
 // One contact out of a fan of spheres: slopes, walls, edges, and the axes of a wheel on them.
-#include "wheels/ZELK_WheelContact.h"
-
 #include <gtest/gtest.h>
 
 #include <array>
@@ -8,6 +6,7 @@
 
 #include "engine/math/Rotation.h"
 #include "wheels/ZELK_WheelAlignment.h"
+#include "wheels/ZELK_WheelContact.h"
 
 using namespace engine;
 
@@ -34,7 +33,7 @@ protected:
         return ZELK_WheelContact::ResolveValidated(settings, cache, frame, validated, hits, 0.02f, memory, fallback);
     }
 
-    static Vector3 Slope(float degrees) { return TurnAbout(kRight, -degrees) * kUp; }      // rises ahead
+    static Vector3 Slope(float degrees) { return TurnAbout(kRight, -degrees) * kUp; }  // rises ahead
 
     ZELK_ContactSettings settings = ZELK_ContactSettings::Create(0.35f, 0.2f);
     ZELK_WheelSettingsCache cache;
@@ -64,7 +63,7 @@ TEST_F(ContactTest, TellsASlopeFromAWall) {
     EXPECT_TRUE(Meet({0, 0.55f, 0}, Slope(72)).grounded);
     EXPECT_FALSE(Meet({0, 0.55f, 0}, Slope(80)).grounded);
     EXPECT_TRUE(Meet({0, 0.55f, 0}, Slope(80)).wallContact);
-    EXPECT_FALSE(Meet({0, 0.55f, 0}, Slope(72)).grounded);      // at a wall it takes a gentler slope to let go
+    EXPECT_FALSE(Meet({0, 0.55f, 0}, Slope(72)).grounded);  // at a wall it takes a gentler slope to let go
     EXPECT_TRUE(Meet({0, 0.55f, 0}, Slope(60)).grounded);
     EXPECT_TRUE(Meet({0, 0.55f, 0}, Slope(72)).grounded);
 }
@@ -73,7 +72,7 @@ TEST_F(ContactTest, SmoothsTheNormalAndTiltsTheTyreNoFurtherThanADrivableSlope) 
     settings.maxDrivableSlopeDeg = 20;
     Meet({0, 0.5f, 0}, kUp);
     const ZELK_ContactResult first = Meet({0, 0.5f, 0}, Slope(40));
-    EXPECT_NEAR(AngleBetween(first.normal, kUp), glm::degrees(0.2f), 0.1f);         // 10 rad/s for 0.02 s
+    EXPECT_NEAR(AngleBetween(first.normal, kUp), glm::degrees(0.2f), 0.1f);  // 10 rad/s for 0.02 s
     for (int i = 0; i < 50; ++i) Meet({0, 0.5f, 0}, Slope(40));
     const ZELK_ContactResult last = Meet({0, 0.5f, 0}, Slope(40));
     EXPECT_NEAR(AngleBetween(last.normal, kUp), 40, 0.1f);
@@ -87,7 +86,7 @@ TEST_F(ContactTest, TakesTheSingleRayWhereTheFanFindsNothing) {
     EXPECT_TRUE(contact.grounded && contact.bottomed);
     EXPECT_EQ(contact.winningSample, -1);
     EXPECT_NEAR(contact.overtravel, 0.1f, 1e-5f);
-    EXPECT_EQ(Meet({0, 0.5f, 0}, kUp, ray).winningSample, 3);       // a good sample wins over it
+    EXPECT_EQ(Meet({0, 0.5f, 0}, kUp, ray).winningSample, 3);  // a good sample wins over it
 }
 
 TEST_F(ContactTest, FansOutAsFarAsTheStepIsHigh) {

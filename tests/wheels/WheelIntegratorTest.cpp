@@ -1,12 +1,11 @@
 // Four wheels and a body without an engine around them: driving, braking, sliding and standing.
-#include "wheels/ZELK_WheelIntegrator.h"
-
 #include <gtest/gtest.h>
 
 #include <array>
 #include <cmath>
 
 #include "wheels/ZELK_WheelData.h"
+#include "wheels/ZELK_WheelIntegrator.h"
 #include "wheels/ZELK_WheelSpin.h"
 
 using namespace engine;
@@ -63,14 +62,14 @@ TEST(WheelIntegrator, BrakesAtTheGripOfTheTyreAndHoldsTheCar) {
     for (const int substeps : {2, 7, 16}) {
         Sledge car(30);
         car.substeps = substeps;
-        for (auto& wheel : car.in) wheel.brakeTorque = 1100;        // just below what locks it
+        for (auto& wheel : car.in) wheel.brakeTorque = 1100;  // just below what locks it
         car.Run(1);
         EXPECT_NEAR(30 - car.body.velocity.z, 1100 * 4 / 0.32f / 1500, 0.6f) << substeps;
 
         for (auto& wheel : car.in) wheel.brakeTorque = 5000;
         car.Run(0.5f);
         EXPECT_TRUE(car.out[0].locked);
-        EXPECT_LT(-car.out[0].longitudinalForce, 0.75f * 1.05f * 375 * 9.81f);      // slides
+        EXPECT_LT(-car.out[0].longitudinalForce, 0.75f * 1.05f * 375 * 9.81f);  // slides
         car.Run(8);
         const float speed = car.body.velocity.z;
         car.Run(5);
@@ -83,7 +82,7 @@ TEST(WheelIntegrator, DrivesWithTheTorqueItIsGiven) {
     Sledge car(0);
     car.in[2].driveTorque = car.in[3].driveTorque = 500;
     car.Run(3);
-    const float wheels = 4 * 1 / (0.32f * 0.32f);       // kg that the spinning wheels add
+    const float wheels = 4 * 1 / (0.32f * 0.32f);  // kg that the spinning wheels add
     EXPECT_NEAR(car.body.velocity.z, 3 * (1000 / 0.32f - 0.012f * 1500 * 9.81f) / (1500 + wheels), 0.2f);
     EXPECT_NEAR(car.states[0].omega * 0.32f, car.body.velocity.z, 0.05f);
 }

@@ -1,11 +1,11 @@
 // Formulas that the driving aids and the AI drivers count on.
-#include "wheels/ZELK_WheelSolverMath.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <limits>
 #include <numbers>
+
+#include "wheels/ZELK_WheelSolverMath.h"
 
 using namespace engine;
 using namespace ZELK_WheelSolverMath;
@@ -16,9 +16,9 @@ TEST(WheelSolverMath, LimitsSteeringToWhatTheTyreCanUse) {
         return LimitSteerToPeakSlip(requested, speed, speed * std::tan(heading), peak, 1, 1);
     };
     EXPECT_NEAR(limit(0.3f, -0.05f, 20), 0.1f, 1e-5f);
-    EXPECT_NEAR(limit(0.3f, -0.05f, 6), 0.2f, 1e-5f);           // half way into its speed range
+    EXPECT_NEAR(limit(0.3f, -0.05f, 6), 0.2f, 1e-5f);  // half way into its speed range
     EXPECT_EQ(limit(0.3f, -0.05f, 4), 0.3f);
-    EXPECT_EQ(limit(-0.02f, 0.3f, 20), 0);                      // never to the other side
+    EXPECT_EQ(limit(-0.02f, 0.3f, 20), 0);  // never to the other side
     EXPECT_EQ(LimitSteerToPeakSlip(0.3f, NAN, 0, peak, 1, 1), 0.3f);
     EXPECT_NEAR(GripSteerLimitDeg(2.5f, 1, 20, 9.81f, 2), 5.51f, 0.01f);
     EXPECT_TRUE(std::isinf(GripSteerLimitDeg(2.5f, 1, 1, 9.81f, 2)));
@@ -26,7 +26,7 @@ TEST(WheelSolverMath, LimitsSteeringToWhatTheTyreCanUse) {
 
 TEST(WheelSolverMath, TellsATeleportFromSpeed) {
     EXPECT_FALSE(IsTeleport({}, {0, 0, 60}, {0, 0, 1.2f}, {0, 0, 60}, 0.02f));
-    EXPECT_FALSE(IsTeleport({}, {0, 0, 60}, {0, 0, 0.1f}, {}, 0.02f));          // stopped by a wall
+    EXPECT_FALSE(IsTeleport({}, {0, 0, 60}, {0, 0, 0.1f}, {}, 0.02f));  // stopped by a wall
     EXPECT_TRUE(IsTeleport({}, {0, 0, 60}, {0, 0, 4}, {0, 0, 60}, 0.02f));
 }
 
@@ -37,8 +37,8 @@ TEST(WheelSolverMath, AidsLetGoQuicklyAndGripAgain) {
     EXPECT_EQ(AbsBrakeFraction(brake, 1.05f, 1, true, 0.02f), brake);
     EXPECT_EQ(AbsBrakeFraction(brake, 1.5f, 0, true, 0.02f), 1);
 
-    EXPECT_NEAR(TcsDriveFraction(1, 2.2f, 1, true, 0.02f), 0.6f, 1e-5f);        // on its way to 0
-    EXPECT_EQ(TcsDriveFraction(0.5f, 1.2f, 1, true, 0.02f), 0.5f);              // spins a little: no more than it has
+    EXPECT_NEAR(TcsDriveFraction(1, 2.2f, 1, true, 0.02f), 0.6f, 1e-5f);  // on its way to 0
+    EXPECT_EQ(TcsDriveFraction(0.5f, 1.2f, 1, true, 0.02f), 0.5f);        // spins a little: no more than it has
     EXPECT_NEAR(TcsDriveFraction(0.5f, 0, 1, true, 0.02f), 0.58f, 1e-5f);
     EXPECT_NEAR(TcsDriveFraction(0.5f, 0.9f, 1, true, 0.02f), 0.5008f, 1e-5f);
     EXPECT_EQ(TcsDriveFraction(0.5f, 5, 1, false, 0.02f), 1);

@@ -1,6 +1,4 @@
 // The saloon on real ground: standing, climbing, landing, sliding, crashing, and losing wheels.
-#include "wheels/ZELK_WheelSolver.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -18,13 +16,14 @@
 #include "engine/render/Mesh.h"
 #include "tests/support/TestWorld.h"
 #include "wheels/ZELK_WheelCollider.h"
+#include "wheels/ZELK_WheelSolver.h"
 #include "wheels/ZELK_WheelSolverWorld.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr float kWeight = 1500 * 9.81f;                 // N
+constexpr float kWeight = 1500 * 9.81f;  // N
 
 // A saloon with other wheels: front left, front right, rear left, rear right.
 struct Car : TestDriver {
@@ -36,23 +35,23 @@ struct Car : TestDriver {
     }
     static const ZELK_CarController& Template(const std::function<void(ZELK_WheelCollider&)>& change) {
         content::VehicleSpec spec = content::Sedan();
-        spec.downForce = 0;                             // the wheels carry the weight and nothing else
+        spec.downForce = 0;  // the wheels carry the weight and nothing else
         ZELK_CarController& car = content::BuildVehicle(spec);
         if (change) car.Host().Each<ZELK_WheelCollider>(change, Inactive::Include);
         return car;
     }
 
     int GroundedWheels() const {
-        return int(std::ranges::count_if(wheels, [](const auto& wheel) { return wheel->IsGrounded(); }));
+        return static_cast<int>(std::ranges::count_if(wheels, [](const auto& wheel) { return wheel->IsGrounded(); }));
     }
-    float SuspensionForce() const {                     // N
+    float SuspensionForce() const {  // N
         float force = 0;
         for (const auto& wheel : wheels) force += wheel->SuspensionForceN();
         return force;
     }
-    float Tilt() const { return AngleBetween(car.Host().Up(), kUp); }           // degrees
+    float Tilt() const { return AngleBetween(car.Host().Up(), kUp); }  // degrees
 
-    void Launch(float speed) {                          // m/s, out of gear
+    void Launch(float speed) {  // m/s, out of gear
         inputs->clutchInput = 1;
         body.SetVelocity({0, 0, speed});
         for (const auto& wheel : wheels) wheel->ResetWheelState();
@@ -62,12 +61,12 @@ struct Car : TestDriver {
 // A road mesh with quads of that size, at heights above the ground.
 void AddRoad(float length, float cell, const std::function<float(float, float)>& height) {
     constexpr float kHalfWidth = 15;
-    const int across = int(2 * kHalfWidth / cell), along = int(length / cell);
+    const int across = static_cast<int>(2 * kHalfWidth / cell), along = static_cast<int>(length / cell);
     std::vector<Vector3> positions;
     std::vector<std::uint32_t> corners;
     for (int k = 0; k <= along; ++k)
         for (int i = 0; i <= across; ++i) {
-            const float x = float(i) * cell - kHalfWidth, z = float(k) * cell - 10;
+            const float x = static_cast<float>(i) * cell - kHalfWidth, z = static_cast<float>(k) * cell - 10;
             positions.emplace_back(x, height(x, z), z);
             if (i == across || k == along) continue;
             const std::uint32_t a = k * (across + 1) + i, b = a + 1, c = a + across + 1;
@@ -86,7 +85,7 @@ void AddRoad(float length, float cell, const std::function<float(float, float)>&
 TEST(WheelSolver, CarRestsAtItsTargetPositionWithEverySpring) {
     TestWorld world;
     for (int i = 0; const float spring : {12000.0f, 32000.0f, 120000.0f}) {
-        Car car({5 * float(++i), 0.6f, 1}, [&](ZELK_WheelCollider& wheel) { wheel.wheelSettings.spring = spring; });
+        Car car({5 * static_cast<float>(++i), 0.6f, 1}, [&](ZELK_WheelCollider& wheel) { wheel.wheelSettings.spring = spring; });
         world.RunSeconds(10);
         for (const auto& wheel : car.wheels) EXPECT_NEAR(wheel->SuspensionTravel01(), 0.4f, 0.01f);
         EXPECT_NEAR(car.SuspensionForce(), kWeight, 30);
@@ -115,9 +114,9 @@ TEST(WheelSolver, ParkedCarNeitherCreepsNorTrembles) {
 }
 
 TEST(WheelSolver, ClimbsALowKerbAndStopsAtAHighOne) {
-    for (const float kerb : {0.1f, 0.2f, 0.3f}) {       // the nose passes above the second one
+    for (const float kerb : {0.1f, 0.2f, 0.3f}) {  // the nose passes above the second one
         TestWorld world;
-        TestWorld::AddBox({0, kerb / 2, 20}, {100, kerb, 20});      // from 10 m on
+        TestWorld::AddBox({0, kerb / 2, 20}, {100, kerb, 20});  // from 10 m on
         Car car({1, 0.5f, 1});
         car.inputs->throttleInput = 0.4f;
         float tilt = 0;
@@ -175,7 +174,7 @@ TEST(WheelSolver, KeepsTheRoadAtHighSpeedOverARoughMesh) {
         world.Run(1);
         grounded += car.GroundedWheels();
     }
-    EXPECT_GT(grounded, 0.9f * 4 * float(steps));
+    EXPECT_GT(grounded, 0.9f * 4 * static_cast<float>(steps));
     EXPECT_LT(car.Tilt(), 5);
     EXPECT_LT(steps, 600);
 }
@@ -196,7 +195,7 @@ TEST(WheelSolver, BrakesAndCornersWithTheGripOfItsTyres) {
     world.RunUntil([&] { return car.Speed() >= 60; });
     car.inputs->steerInput = 1;
     world.RunSeconds(2);
-    EXPECT_GT(car.body.AngularVelocity().y, 0);         // to the right
+    EXPECT_GT(car.body.AngularVelocity().y, 0);  // to the right
     EXPECT_NEAR(car.LateralG(), 0.9f, 0.15f);
 }
 

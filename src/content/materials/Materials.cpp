@@ -2,10 +2,10 @@
 
 #include <utility>
 
+#include "content/materials/SurfaceShaders.h"
 #include "content/shape/BodySpec.h"
 #include "content/shape/WheelMesh.h"
 #include "engine/render/Material.h"
-#include "content/materials/SurfaceShaders.h"
 
 using engine::Color;
 using engine::Material;
@@ -13,7 +13,8 @@ using engine::Material;
 namespace {
 
 // One shader for all materials of a kind, so that pictures switch between few of them.
-template <engine::Shader (*Make)()> std::shared_ptr<Material> New() {
+template <engine::Shader (*Make)()>
+std::shared_ptr<Material> New() {
     static const auto shader = std::make_shared<const engine::Shader>(Make());
     return std::make_shared<Material>(shader);
 }

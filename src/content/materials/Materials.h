@@ -15,11 +15,11 @@ namespace content {
 std::shared_ptr<engine::Material> Paint(engine::Color color);
 std::shared_ptr<engine::Material> Plain(engine::Color color, float roughness, float metal = 0);
 std::shared_ptr<engine::Material> Glass();
-std::shared_ptr<engine::Material> Cabin(engine::Color color);               // inside of vehicles
-std::shared_ptr<engine::Material> Lens(engine::Color color);                // of lamps
-std::shared_ptr<engine::Material> Rubber(float radius, float width);        // of tyres, m
+std::shared_ptr<engine::Material> Cabin(engine::Color color);         // inside of vehicles
+std::shared_ptr<engine::Material> Lens(engine::Color color);          // of lamps
+std::shared_ptr<engine::Material> Rubber(float radius, float width);  // of tyres, m
 
-std::vector<std::shared_ptr<engine::Material>> BodyMaterials(engine::Color paint, engine::Color secondPaint);      // by BodyPart
-std::vector<std::shared_ptr<engine::Material>> WheelMaterials(float radius, float width);                           // by WheelPart
+std::vector<std::shared_ptr<engine::Material>> BodyMaterials(engine::Color paint, engine::Color secondPaint);  // by BodyPart
+std::vector<std::shared_ptr<engine::Material>> WheelMaterials(float radius, float width);                      // by WheelPart
 
 }

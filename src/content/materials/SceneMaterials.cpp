@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "content/materials/Materials.h"
+#include "content/materials/SurfaceShaders.h"
 #include "engine/render/Material.h"
 #include "engine/render/Shader.h"
-#include "content/materials/SurfaceShaders.h"
 
 using engine::Color;
 using engine::Material;
@@ -85,8 +85,9 @@ std::shared_ptr<Material> content::SceneMaterials::Of(Ground ground) {
     static const auto materials = [] {
         const auto hard = std::make_shared<const Shader>(Hard());
         // By Ground
-        std::vector made{Make(hard, {0.42f, 0.42f, 0.42f, 1}),   Make(Soft(), {0.58f, 0.55f, 0.50f, 1}), Make(Soft(), {0.33f, 0.43f, 0.21f, 1}),
-                         Make(Soft(), {0.80f, 0.70f, 0.48f, 1}), Make(hard, {0.27f, 0.28f, 0.30f, 1}),   Make(hard, {0.80f, 0.88f, 0.93f, 1}),
+        std::vector made{Make(hard, {0.42f, 0.42f, 0.42f, 1}),   Make(Soft(), {0.58f, 0.55f, 0.50f, 1}),
+                         Make(Soft(), {0.33f, 0.43f, 0.21f, 1}), Make(Soft(), {0.80f, 0.70f, 0.48f, 1}),
+                         Make(hard, {0.27f, 0.28f, 0.30f, 1}),   Make(hard, {0.80f, 0.88f, 0.93f, 1}),
                          Make(hard, {0.55f, 0.52f, 0.48f, 1})};
         for (const Ground wet : {Ground::Wet, Ground::Ice}) made[static_cast<std::size_t>(wet)]->Set("_Wet", 1);
         return made;

@@ -27,10 +27,7 @@ Shader SurfaceShaders::Paint() {
 }
 
 Shader SurfaceShaders::Glass() {
-    return {.name = "Glass",
-            .blend = Shader::Blend::Fade,
-            .properties = {{"_BaseColor", Color{0.05f, 0.07f, 0.08f, 0.7f}}},
-            .surface = R"(
+    return {.name = "Glass", .blend = Shader::Blend::Fade, .properties = {{"_BaseColor", Color{0.05f, 0.07f, 0.08f, 0.7f}}}, .surface = R"(
     surface.color = _BaseColor.rgb;
     surface.alpha = _BaseColor.a;
     surface.roughness = 0.03;
@@ -72,9 +69,7 @@ Shader SurfaceShaders::Tyre() {
 }
 
 Shader SurfaceShaders::Asphalt() {
-    return {.name = "Asphalt",
-            .properties = {{"_BaseColor", Color{0.40f, 0.40f, 0.41f, 1}}},
-            .surface = R"(
+    return {.name = "Asphalt", .properties = {{"_BaseColor", Color{0.40f, 0.40f, 0.41f, 1}}}, .surface = R"(
     // Stones of a centimetre on patches of wear.
     vec2 place = OnSurface();
     float wear = 0.6 * Noise(kAskew * place * 0.23) + 0.4 * Noise(place * 1.3);
@@ -86,9 +81,7 @@ Shader SurfaceShaders::Asphalt() {
 }
 
 Shader SurfaceShaders::Grass() {
-    return {.name = "Grass",
-            .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}},
-            .surface = R"(
+    return {.name = "Grass", .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}}, .surface = R"(
     // Ridges of noise look like blades; tufts and clumps are what is left of them from afar.
     vec2 place = OnSurface(), askew = kAskew * place;
     float meadow = 0.6 * Noise(askew * 0.07) + 0.4 * Noise(place * 0.4);
@@ -106,10 +99,7 @@ Shader SurfaceShaders::Grass() {
 }
 
 Shader SurfaceShaders::Smoke() {
-    return {.name = "Smoke",
-            .blend = Shader::Blend::Fade,
-            .properties = {{"_BaseColor", Color{1}}},
-            .surface = R"(
+    return {.name = "Smoke", .blend = Shader::Blend::Fade, .properties = {{"_BaseColor", Color{1}}}, .surface = R"(
     float away = length(uv * 2.0 - 1.0);
     surface.color = _BaseColor.rgb * vertexColor.rgb;
     surface.alpha = _BaseColor.a * vertexColor.a * (1.0 - smoothstep(0.1, 1.0, away)) * (0.5 + 0.7 * Noise(uv * 3.5));

@@ -22,7 +22,7 @@ using namespace engine;
 
 namespace {
 
-constexpr Vector2 kReference{1920, 1080};               // units that the screen counts
+constexpr Vector2 kReference{1920, 1080};  // units that the screen counts
 constexpr Color kPlate{0.04f, 0.05f, 0.07f, 0.5f}, kSign{1, 1, 1, 0.9f}, kAccent{1, 0.58f, 0, 1};
 
 using Picture = content::TouchIcons::Picture;

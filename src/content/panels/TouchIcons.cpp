@@ -11,7 +11,7 @@ using namespace engine;
 
 namespace {
 
-constexpr int kSize = 256;                              // pixels; places reach from -1 to 1
+constexpr int kSize = 256;  // pixels; places reach from -1 to 1
 
 // Shapes are distances to their edge, negative inside. The lesser of two is both together, the greater what they share.
 float Disc(Vector2 place, float radius) { return glm::length(place) - radius; }
@@ -27,9 +27,10 @@ float Stroke(Vector2 place, Vector2 from, Vector2 to, float half) {
     return glm::length(place - from - way * Clamp01(glm::dot(place - from, way) / glm::dot(way, way))) - half;
 }
 
-float Inside(float distance) { return Clamp01(0.5f - distance * (kSize / 2)); }         // 0..1, with a soft edge of a pixel
+float Inside(float distance) { return Clamp01(0.5f - distance * (kSize / 2)); }  // 0..1, with a soft edge of a pixel
 
-template <class ColorAt> std::shared_ptr<Texture> Draw(ColorAt colorAt) {
+template <class ColorAt>
+std::shared_ptr<Texture> Draw(ColorAt colorAt) {
     std::vector<Color> pixels;
     pixels.reserve(kSize * kSize);
     for (int y = 0; y < kSize; ++y)
@@ -37,13 +38,15 @@ template <class ColorAt> std::shared_ptr<Texture> Draw(ColorAt colorAt) {
     return Texture::FromPixels(kSize, kSize, pixels, Texture::Wrap::Clamp);
 }
 
-template <class Shape> std::shared_ptr<Texture> DrawWhite(Shape shape) {
+template <class Shape>
+std::shared_ptr<Texture> DrawWhite(Shape shape) {
     return Draw([&](Vector2 place) { return Color(1, 1, 1, Inside(shape(place))); });
 }
 
 float Frame(Vector2 place) { return Ring(place, 0.95f, 0.022f); }
 
-template <class Shape> std::shared_ptr<Texture> DrawSign(Shape shape) {
+template <class Shape>
+std::shared_ptr<Texture> DrawSign(Shape shape) {
     return DrawWhite([&](Vector2 place) { return std::min(Frame(place), shape(place)); });
 }
 
@@ -72,7 +75,7 @@ Color Wheel(Vector2 place) {
     const float rim = Ring(place, 0.85f, 0.115f), hub = Disc(place, 0.25f);
     const float across = Box(place - Vector2(0, 0.02f), {0.8f, 0.09f}, 0), down = Box(place + Vector2(0, 0.4f), {0.09f, 0.4f}, 0);
     const float shape = std::min({rim, hub, across, down});
-    const float mark = std::max(rim + 0.03f, std::abs(place.x) - 0.06f) + (place.y > 0 ? 0 : 1);        // up when it is straight
+    const float mark = std::max(rim + 0.03f, std::abs(place.x) - 0.06f) + (place.y > 0 ? 0 : 1);  // up when it is straight
     Color color = glm::mix(kEdge, kLeather, Inside(shape + 0.03f));
     color = glm::mix(color, kMark, Inside(mark));
     color.a *= Inside(shape);
@@ -87,8 +90,12 @@ const content::TouchIcons& content::TouchIcons::Drawn() {
         .ring = DrawWhite(Frame),
         .left = DrawSign([](Vector2 place) { return Chevron(-place); }),
         .right = DrawSign(Chevron),
-        .throttle = DrawSign([](Vector2 place) { return Pedal(place, {0.27f, 0.5f}); }),
-        .brake = DrawSign([](Vector2 place) { return Pedal(place, {0.48f, 0.33f}); }),
+        .throttle = DrawSign([](Vector2 place) {
+            return Pedal(place, {0.27f, 0.5f});
+        }),
+        .brake = DrawSign([](Vector2 place) {
+            return Pedal(place, {0.48f, 0.33f});
+        }),
         .handbrake = DrawSign(Handbrake),
         .move = DrawSign(Move),
         .wheel = Draw(Wheel),

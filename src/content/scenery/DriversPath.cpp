@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "content/settings/Layers.h"
 #include "content/scenery/RoadLine.h"
+#include "content/settings/Layers.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/navigation/NavigationArea.h"
@@ -21,7 +21,7 @@ using engine::Vector3;
 namespace {
 
 void AddWaypoints(SceneObject& scene, const content::RoadLine& road) {
-    constexpr float kLane = 1.9f;                   // m right of the middle
+    constexpr float kLane = 1.9f;  // m right of the middle
     SceneObject& path = scene.AddChild("Waypoints");
     const int count = static_cast<int>(std::round(road.Length() / 20));
     for (int i = 0; i < count; ++i) {
@@ -34,8 +34,8 @@ void AddWaypoints(SceneObject& scene, const content::RoadLine& road) {
 
 // One before each sharp bend, until a little into it.
 void AddBrakeZones(SceneObject& scene, const content::RoadLine& road) {
-    constexpr float kSharp = 80, kStep = 5, kApart = 40;                        // m
-    constexpr float kLength = 60, kInto = 15, kTarget = 80;                     // m, m, km/h
+    constexpr float kSharp = 80, kStep = 5, kApart = 40;     // m
+    constexpr float kLength = 60, kInto = 15, kTarget = 80;  // m, m, km/h
     SceneObject& zones = scene.AddChild("Brake Zones");
     for (float along = 0, last = -2 * kApart; along < road.Length(); along += kStep) {
         if (std::abs(road.At(along).bend) < 1 / kSharp) continue;

@@ -5,10 +5,10 @@
 #include <functional>
 #include <memory>
 
-#include "content/settings/Grounds.h"
-#include "content/scenery/ColoredMesh.h"
 #include "content/materials/SceneMaterials.h"
+#include "content/scenery/ColoredMesh.h"
 #include "content/scenery/RoadLine.h"
+#include "content/settings/Grounds.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Noise.h"
 #include "engine/physics/Terrain.h"
@@ -25,9 +25,9 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kCell = 5;                          // m, of the ground
-constexpr int kCellsPerPiece = 30;                  // of the look, so that what lies behind the eye is not drawn
-constexpr float kFarCell = 50, kFarReach = 1500;    // m, of the horizon
+constexpr float kCell = 5;                        // m, of the ground
+constexpr int kCellsPerPiece = 30;                // of the look, so that what lies behind the eye is not drawn
+constexpr float kFarCell = 50, kFarReach = 1500;  // m, of the horizon
 
 // -1..1; larger hills carry smaller ones.
 float Hills(Vector2 place, float length) {
@@ -44,7 +44,7 @@ float Hills(Vector2 place, float length) {
 struct Grid {
     Vector2 low;
     float cell;
-    int across, along;                              // cells
+    int across, along;  // cells
 
     Vector2 At(int x, int z) const { return low + Vector2(x, z) * cell; }
 };
@@ -60,13 +60,14 @@ void Show(engine::SceneObject& host, const Grid& grid, const HeightAt& height, c
         for (int x = 0; x <= grid.across; ++x) {
             const Vector2 place = grid.At(x, z);
             const float y = height(x, z);
-            const Vector3 normal = glm::normalize(Vector3(height(x - 1, z) - height(x + 1, z), 2 * grid.cell, height(x, z - 1) - height(x, z + 1)));
+            const Vector3 normal =
+                glm::normalize(Vector3(height(x - 1, z) - height(x + 1, z), 2 * grid.cell, height(x, z - 1) - height(x, z + 1)));
             mesh.positions.emplace_back(place.x, y, place.y);
             mesh.normals.push_back(normal);
             mesh.colors.push_back(color(place, y, 1 - normal.y));
             if (x == grid.across || z == grid.along || !shown(x, z)) continue;
             const auto a = static_cast<std::uint32_t>(mesh.positions.size() - 1), c = a + grid.across + 1;
-            mesh.triangles.insert(mesh.triangles.end(), {a, c, c + 1, a, c + 1, a + 1});    // the triangles of a terrain
+            mesh.triangles.insert(mesh.triangles.end(), {a, c, c + 1, a, c + 1, a + 1});  // the triangles of a terrain
         }
     if (mesh.triangles.empty()) return;
 
@@ -184,7 +185,8 @@ void content::Land::AddGround(engine::SceneObject& scene) const {
         for (int x = 0; x < across; x += kCellsPerPiece) {
             const Grid piece{grid.At(x, z), kCell, std::min(kCellsPerPiece, across - x), std::min(kCellsPerPiece, along - z)};
             const auto shown = [&](int i, int j) { return !InYard(piece.At(i, j) + kCell / 2, 0); };
-            Show(scene, piece, [&](int i, int j) { return height(x + i, z + j); }, color, shown);
+            Show(
+                scene, piece, [&](int i, int j) { return height(x + i, z + j); }, color, shown);
         }
 }
 
@@ -193,11 +195,12 @@ void content::Land::AddHorizon(engine::SceneObject& scene) const {
     const Grid grid{Vector2(-kFarReach), kFarCell, cells, cells};
     std::vector<float> heights;
     for (int z = -1; z <= cells + 1; ++z)
-        for (int x = -1; x <= cells + 1; ++x) heights.push_back(Height(grid.At(x, z)) - 1);     // where it meets the ground, that covers it
-    Show(scene, grid, [&](int x, int z) { return heights[(z + 1) * (cells + 3) + x + 1]; },
-         [this](Vector2 place, float y, float steepness) { return Paint(place, y, steepness); },
-         [&](int x, int z) {
-             const Vector2 middle = grid.At(x, z) + kFarCell / 2;
-             return std::abs(middle.x) > size.x / 2 || std::abs(middle.y) > size.y / 2;
-         });
+        for (int x = -1; x <= cells + 1; ++x) heights.push_back(Height(grid.At(x, z)) - 1);  // where it meets the ground, that covers it
+    Show(
+        scene, grid, [&](int x, int z) { return heights[(z + 1) * (cells + 3) + x + 1]; },
+        [this](Vector2 place, float y, float steepness) { return Paint(place, y, steepness); },
+        [&](int x, int z) {
+            const Vector2 middle = grid.At(x, z) + kFarCell / 2;
+            return std::abs(middle.x) > size.x / 2 || std::abs(middle.y) > size.y / 2;
+        });
 }

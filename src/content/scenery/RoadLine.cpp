@@ -10,7 +10,7 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kStep = 1;                          // m; at 200 km/h, wheels do not feel the corners between two of them
+constexpr float kStep = 1;  // m; at 200 km/h, wheels do not feel the corners between two of them
 constexpr int kSamplesPerPoint = 200;
 
 // Position and its first two derivatives, a quarter of the way from p[0] to p[3] and on.
@@ -46,7 +46,8 @@ content::RoadLine::RoadLine(std::span<const Vector3> polygon) {
     const std::size_t count = polygon.size();
     for (std::size_t i = 0; i <= count * kSamplesPerPoint; ++i) {
         const std::size_t first = i / kSamplesPerPoint;
-        const Vector3 around[]{polygon[first % count], polygon[(first + 1) % count], polygon[(first + 2) % count], polygon[(first + 3) % count]};
+        const Vector3 around[]{polygon[first % count], polygon[(first + 1) % count], polygon[(first + 2) % count],
+                               polygon[(first + 3) % count]};
         fine.push_back(SampleOf(CubicSpline(around, static_cast<float>(i % kSamplesPerPoint) / kSamplesPerPoint)));
         if (i > 0) length += glm::distance(fine[i - 1].position, fine[i].position);
         measured.push_back(length);

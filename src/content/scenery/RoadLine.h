@@ -16,24 +16,24 @@ namespace content {
 class RoadLine {
 public:
     struct RoadSample {
-        engine::Vector3 position, forward, right;   // right is level: the road does not lean
-        float bend = 0;                             // 1/m, positive to the right
+        engine::Vector3 position, forward, right;  // right is level: the road does not lean
+        float bend = 0;                            // 1/m, positive to the right
     };
 
     // The line rounds off the polygon of these points.
     explicit RoadLine(std::span<const engine::Vector3> polygon);
 
-    float Length() const { return length; }         // m
-    RoadSample At(float along) const;                    // m from its start, any lap
-    float NearestTo(engine::Vector3 point) const;   // m from its start, to a metre; seen from above
+    float Length() const { return length; }        // m
+    RoadSample At(float along) const;              // m from its start, any lap
+    float NearestTo(engine::Vector3 point) const;  // m from its start, to a metre; seen from above
 
     // Draws a profile along the road. Its points run from left to right, x metres beside the middle and y above it,
     // so that the upper side is the front. Texture coordinates are metres: across, and along.
     std::shared_ptr<engine::Mesh> Sweep(std::span<const engine::Vector2> profile, float from, float to) const;
 
 private:
-    std::vector<RoadSample> places;                      // one every step, the first once more at the end
-    float length = 0, step = 0;                     // m
+    std::vector<RoadSample> places;  // one every step, the first once more at the end
+    float length = 0, step = 0;      // m
 };
 
 }

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <array>
 
-#include "content/settings/Grounds.h"
-#include "content/scenery/Land.h"
 #include "content/materials/SceneMaterials.h"
+#include "content/scenery/Land.h"
 #include "content/scenery/RoadLine.h"
 #include "content/scenery/Scenery.h"
 #include "content/scenery/StaticBatch.h"
+#include "content/settings/Grounds.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -23,8 +23,8 @@ namespace {
 constexpr Color kWhite{0.88f, 0.88f, 0.86f, 1}, kBlack{0.07f, 0.07f, 0.07f, 1}, kRed{0.78f, 0.09f, 0.07f, 1};
 constexpr Color kSteel{0.62f, 0.64f, 0.66f, 1}, kReflector{0.95f, 0.62f, 0.15f, 1};
 
-constexpr float kRailPlace = 6.4f, kPostPlace = 5.9f, kSignPlace = 7.4f;       // m from the middle
-constexpr float kRailedBend = 1 / 130.0f, kSharpBend = 1 / 85.0f;              // 1/m
+constexpr float kRailPlace = 6.4f, kPostPlace = 5.9f, kSignPlace = 7.4f;  // m from the middle
+constexpr float kRailedBend = 1 / 130.0f, kSharpBend = 1 / 85.0f;         // 1/m
 
 void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road, float side, float from, float to) {
     // Both faces of a beam with two waves, from the lower edge of the one to that of the other
@@ -38,7 +38,7 @@ void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::Roa
     visual.mesh = road.Sweep(profile, from, to);
     visual.materials = {content::SceneMaterials::Steel()};
 
-    constexpr float kPosts = 4, kLength = 8;            // m
+    constexpr float kPosts = 4, kLength = 8;  // m
     for (float along = from; along < to; along += kPosts) {
         const auto place = road.At(along);
         batch.StandAt(place.position + place.right * side * kRailPlace, engine::Facing(place.forward));
@@ -58,7 +58,7 @@ void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::Roa
 
 // Rails stand outside of bends, from a little before to a little after.
 void AddRails(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road) {
-    constexpr float kStep = 5, kMore = 15;              // m
+    constexpr float kStep = 5, kMore = 15;  // m
     for (const float side : {-1.0f, 1.0f}) {
         float from = -1;
         for (float along = 0; along < road.Length() + kStep; along += kStep) {
@@ -75,7 +75,7 @@ void AddPosts(content::StaticBatch& batch, const content::RoadLine& road) {
     for (float along = 0; along < road.Length();) {
         const auto place = road.At(along);
         for (const float side : {-1.0f, 1.0f}) {
-            if (-side * place.bend > kRailedBend) continue;             // the rail shows the way
+            if (-side * place.bend > kRailedBend) continue;  // the rail shows the way
             batch.StandAt(place.position + place.right * side * kPostPlace, engine::Facing(place.forward));
             batch.Box({0, 0.4f, 0}, {0.12f, 1.1f, 0.1f}, kWhite);
             batch.Box({0, 0.78f, 0}, {0.125f, 0.2f, 0.105f}, kBlack);
@@ -87,17 +87,18 @@ void AddPosts(content::StaticBatch& batch, const content::RoadLine& road) {
 
 // Red arrows on white boards outside of sharp bends, for both ways.
 void AddBendSigns(content::StaticBatch& batch, const content::RoadLine& road) {
-    constexpr float kEvery = 14, kWidth = 0.9f, kLow = 1, kHigh = 1.9f;        // m
+    constexpr float kEvery = 14, kWidth = 0.9f, kLow = 1, kHigh = 1.9f;  // m
     for (float along = 0; along < road.Length(); along += kEvery) {
         const auto place = road.At(along);
         if (std::abs(place.bend) < kSharpBend) continue;
         const float outside = place.bend > 0 ? -1.0f : 1.0f;
         for (const float way : {-1.0f, 1.0f}) {
             // The board faces who comes along. He sees its left at negative x.
-            batch.StandAt(place.position + place.right * outside * kSignPlace, engine::Facing(place.forward * way - place.right * outside * 0.5f));
+            batch.StandAt(place.position + place.right * outside * kSignPlace,
+                          engine::Facing(place.forward * way - place.right * outside * 0.5f));
             const float toward = -outside * way;
             const auto flat = [&](float z, Color color, std::array<Vector2, 4> corners) {
-                if (toward < 0) std::ranges::reverse(corners);          // mirrored, they run the other way round
+                if (toward < 0) std::ranges::reverse(corners);  // mirrored, they run the other way round
                 std::array<Vector3, 4> points;
                 for (int i = 0; i < 4; ++i) points[i] = {toward * corners[i].x, corners[i].y, z};
                 batch.Flat(points, color);

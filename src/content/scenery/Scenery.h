@@ -11,8 +11,8 @@ namespace content {
 class Land;
 class RoadLine;
 
-void AddWoods(engine::SceneObject& scene, const Land& land);            // trees, and a hedge all round
-void AddRoadside(engine::SceneObject& scene, const RoadLine& road);     // rails, posts and signs
+void AddWoods(engine::SceneObject& scene, const Land& land);         // trees, and a hedge all round
+void AddRoadside(engine::SceneObject& scene, const RoadLine& road);  // rails, posts and signs
 void AddStartArch(engine::SceneObject& scene, const RoadLine& road, float along);
 void AddHamlet(engine::SceneObject& scene, const Land& land, engine::Vector2 place);
 

@@ -17,7 +17,7 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kPiece = 120;                   // m
+constexpr float kPiece = 120;  // m
 
 }
 
@@ -87,7 +87,7 @@ engine::MeshVisual& content::StaticBatch::Piece::Show(engine::SceneObject& paren
 }
 
 void content::StaticBatch::Finish(engine::SceneObject& parent, const StaticBatch* simpler) const {
-    constexpr float kNear = 1;                  // of the picture's height, filled by a piece
+    constexpr float kNear = 1;  // of the picture's height, filled by a piece
     for (const auto& [where, made] : pieces) {
         engine::MeshVisual& visual = made.Show(parent);
         if (!simpler) continue;

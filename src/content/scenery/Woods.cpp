@@ -2,10 +2,10 @@
 #include <array>
 #include <random>
 
-#include "content/settings/Grounds.h"
 #include "content/scenery/Land.h"
 #include "content/scenery/Scenery.h"
 #include "content/scenery/StaticBatch.h"
+#include "content/settings/Grounds.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Rotation.h"
@@ -19,14 +19,14 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kLeaves = 0.5f;                         // alpha
+constexpr float kLeaves = 0.5f;  // alpha
 constexpr Color kBark{0.36f, 0.29f, 0.23f, 1};
 
 // Where a plant stands, and what sets it apart from others
 struct Spot {
     Vector3 place;
-    float heading = 0, scale = 1;                       // degrees
-    float tone = 0;                                     // 0..1
+    float heading = 0, scale = 1;  // degrees
+    float tone = 0;                // 0..1
 
     void Stand(content::StaticBatch& batch, Vector3 offset = {}) const {
         const engine::Quaternion turn = engine::TurnAbout(engine::kUp, heading);
@@ -38,11 +38,13 @@ void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, bool simple) {
     constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.3f, -0.5f}};
     constexpr Vector2 crown[]{{0, 1.9f}, {1.3f, 1.4f}, {2, 0.2f}, {1.5f, -1}, {0, -1.5f}};
     constexpr Vector2 wholeCrown[]{{0, 7.3f}, {2.1f, 6.2f}, {3.1f, 3.9f}, {0, 2.1f}};
-    const Color top = Mix(Color(0.38f, 0.50f, 0.20f, kLeaves), Color(0.52f, 0.52f, 0.22f, kLeaves), spot.tone), bottom(0.13f, 0.21f, 0.09f, kLeaves);
+    const Color top = Mix(Color(0.38f, 0.50f, 0.20f, kLeaves), Color(0.52f, 0.52f, 0.22f, kLeaves), spot.tone),
+                bottom(0.13f, 0.21f, 0.09f, kLeaves);
     spot.Stand(batch);
     batch.Round(trunk, simple ? 3 : 6, kBark, kBark);
     if (simple) return batch.Round(wholeCrown, 5, top, bottom);
-    for (const Vector3& offset : {Vector3(0.1f, 5.5f, 0), Vector3(1.4f, 3.9f, 0.7f), Vector3(-1.3f, 4.1f, 0.5f), Vector3(-0.1f, 3.5f, -1.3f)}) {
+    for (const Vector3& offset :
+         {Vector3(0.1f, 5.5f, 0), Vector3(1.4f, 3.9f, 0.7f), Vector3(-1.3f, 4.1f, 0.5f), Vector3(-0.1f, 3.5f, -1.3f)}) {
         spot.Stand(batch, offset);
         batch.Round(crown, 7, top, bottom, 0.9f);
     }
@@ -51,7 +53,8 @@ void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, bool simple) {
 void AddFir(content::StaticBatch& batch, const Spot& spot, bool simple) {
     constexpr Vector2 trunk[]{{0.15f, 2}, {0.22f, -0.5f}};
     constexpr Vector2 whole[]{{0, 9.4f}, {2.1f, 1.3f}, {0, 1.5f}};
-    const Color top = Mix(Color(0.25f, 0.38f, 0.20f, kLeaves), Color(0.20f, 0.34f, 0.23f, kLeaves), spot.tone), bottom(0.09f, 0.17f, 0.11f, kLeaves);
+    const Color top = Mix(Color(0.25f, 0.38f, 0.20f, kLeaves), Color(0.20f, 0.34f, 0.23f, kLeaves), spot.tone),
+                bottom(0.09f, 0.17f, 0.11f, kLeaves);
     spot.Stand(batch);
     batch.Round(trunk, simple ? 3 : 5, kBark, kBark);
     if (simple) return batch.Round(whole, 5, top, bottom);
@@ -71,7 +74,7 @@ void AddBush(content::StaticBatch& batch, const Spot& spot, bool simple) {
 
 // Nobody gets past it: what looks like a hedge is a high wall.
 void AddBorder(engine::SceneObject& woods, content::StaticBatch& batch, const content::Land& land) {
-    constexpr float kSegment = 5, kInside = 3, kHeight = 1.9f, kWidth = 1.5f, kWall = 40;       // m
+    constexpr float kSegment = 5, kInside = 3, kHeight = 1.9f, kWidth = 1.5f, kWall = 40;  // m
     constexpr Color kTop{0.40f, 0.53f, 0.21f, kLeaves}, kSide{0.24f, 0.36f, 0.14f, kLeaves};
     const Vector2 half = land.Size() / 2.0f - kInside;
     for (int side = 0; side < 4; ++side) {
@@ -103,14 +106,16 @@ void AddBorder(engine::SceneObject& woods, content::StaticBatch& batch, const co
 }
 
 void content::AddWoods(engine::SceneObject& scene, const Land& land) {
-    constexpr float kSpacing = 9;                       // m
+    constexpr float kSpacing = 9;  // m
     const Vector2 half = land.Size() / 2.0f;
     engine::SceneObject& woods = scene.AddChild("Woods");
-    StaticBatch batch, simple;                              // as seen from near and from afar
+    StaticBatch batch, simple;  // as seen from near and from afar
     std::minstd_rand numbers(7);
-    const auto random = [&numbers] { return static_cast<float>(numbers() - numbers.min()) / static_cast<float>(numbers.max() - numbers.min()); };
+    const auto random = [&numbers] {
+        return static_cast<float>(numbers() - numbers.min()) / static_cast<float>(numbers.max() - numbers.min());
+    };
 
-    constexpr float kBeyond = 180;                      // m outside, where nobody comes
+    constexpr float kBeyond = 180;  // m outside, where nobody comes
     for (float z = -half.y - kBeyond; z < half.y + kBeyond; z += kSpacing)
         for (float x = -half.x - kBeyond; x < half.x + kBeyond; x += kSpacing) {
             const Vector2 place{x + kSpacing * random(), z + kSpacing * random()};
@@ -121,7 +126,8 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
             if (toRoad < 13 || land.InYard(place, 12) || land.IsBare(place)) continue;
 
             const bool outside = std::abs(place.x) > half.x || std::abs(place.y) > half.y;
-            const bool bush = kind < 0.12f || toRoad < 16, fir = !bush && kind < 0.3f + 0.6f * engine::Noise(place.x / 140, place.y / 140 + 30);
+            const bool bush = kind < 0.12f || toRoad < 16,
+                       fir = !bush && kind < 0.3f + 0.6f * engine::Noise(place.x / 140, place.y / 140 + 30);
             const Spot spot{{place.x, land.Height(place), place.y}, 360 * tone, 0.75f + 0.6f * size, tone};
             const auto add = bush ? AddBush : fir ? AddFir : AddBroadleaf;
             add(simple, spot, true);

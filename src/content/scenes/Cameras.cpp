@@ -17,8 +17,8 @@ namespace {
 
 // A slow ride past the vehicle, which stands at the origin and faces forward.
 struct Shot {
-    Vector3 from, to;                                   // m
-    float fieldOfView = 30;                             // degrees
+    Vector3 from, to;        // m
+    float fieldOfView = 30;  // degrees
     float seconds = 6;
 };
 
@@ -29,7 +29,7 @@ constexpr Shot kShots[] = {
     {{-2.3f, 0.7f, 3.2f}, {-2.6f, 0.8f, 0.6f}, 45, 5},  // the wheels at work
 };
 
-constexpr float kAhead = 10;                            // m from the vehicle to the cinematic camera, which looks back at it
+constexpr float kAhead = 10;  // m from the vehicle to the cinematic camera, which looks back at it
 
 std::shared_ptr<AnimationClip> MakeShots() {
     std::vector<AnimationClip::Key<Vector3>> places;
@@ -51,7 +51,8 @@ std::shared_ptr<AnimationClip> MakeShots() {
     auto clip = std::make_shared<AnimationClip>();
     clip->AddPosition("Pivot", std::move(places));
     clip->AddRotation("Pivot", std::move(views));
-    clip->AddNumber("Pivot", std::move(angles), [](SceneObject& pivot, float angle) { pivot.Get<ZELK_FOVForCinematicCamera>()->FOV = angle; });
+    clip->AddNumber("Pivot", std::move(angles),
+                    [](SceneObject& pivot, float angle) { pivot.Get<ZELK_FOVForCinematicCamera>()->FOV = angle; });
     return clip;
 }
 
@@ -70,11 +71,11 @@ void AddCinematicCamera(SceneObject& scene) {
 ZELK_Camera& content::BuildPlayerCamera() {
     SceneObject& host = World::CreateTemplate("Player Camera");
     auto& rig = host.Add<ZELK_Camera>();
-    rig.zoomScrollMultiplier = 25;                      // half a metre per notch
+    rig.zoomScrollMultiplier = 25;  // half a metre per notch
     rig.hoodMotion.enabled = true;
     auto& camera = host.AddChild("Pivot").AddChild("Camera").Add<Camera>();
     camera.isMain = true;
-    camera.nearPlane = 0.12f;                           // fits into the free space that the rig keeps around itself
+    camera.nearPlane = 0.12f;  // fits into the free space that the rig keeps around itself
     camera.farPlane = 2500;
     camera.Host().Add<AudioListener>();
     return rig;

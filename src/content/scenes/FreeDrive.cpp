@@ -2,15 +2,15 @@
 
 #include <functional>
 
-#include "content/settings/Grounds.h"
-#include "content/panels/TouchControls.h"
-#include "content/scenery/Land.h"
 #include "content/materials/SceneMaterials.h"
-#include "content/scenes/ProvingGround.h"
+#include "content/panels/TouchControls.h"
+#include "content/scenery/DriversPath.h"
+#include "content/scenery/Land.h"
 #include "content/scenery/RoadLine.h"
 #include "content/scenery/Scenery.h"
+#include "content/scenes/ProvingGround.h"
 #include "content/scenes/SceneKit.h"
-#include "content/scenery/DriversPath.h"
+#include "content/settings/Grounds.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/MeshCollider.h"
@@ -22,17 +22,17 @@ using namespace engine;
 
 namespace {
 
-constexpr Vector2 kSize{600, 900};                  // m
+constexpr Vector2 kSize{600, 900};  // m
 
 // A long straight, two bends, a hill with a slope of 10 % on either side, and a winding way back.
 constexpr Vector3 kRoad[] = {
-    {-210, 0, -250}, {-210, 0, -180}, {-210, 0, -110}, {-210, 0, -40}, {-210, 0, 30}, {-210, 0, 100}, {-210, 0, 165},
-    {-209, 0, 222}, {-186, 0.3f, 274}, {-134, 0.9f, 297}, {-78, 1.6f, 296}, {-22, 2.2f, 306}, {36, 2.6f, 334}, {96, 2.8f, 352},
-    {152, 3.2f, 326}, {172, 4, 268}, {150, 5.2f, 214}, {114, 7.2f, 164}, {98, 11, 108}, {108, 16.8f, 50}, {136, 22.6f, -6},
-    {162, 26.4f, -60}, {184, 27, -118}, {200, 23.5f, -178}, {208, 17.5f, -240}, {203, 11.2f, -302}, {170, 6.4f, -350},
-    {112, 3, -360}, {62, 1.4f, -330}, {12, 0.6f, -304}, {-46, 0.2f, -318}, {-92, 0, -350}, {-144, 0, -370}, {-192, 0, -350}, {-213, 0, -302}};
+    {-210, 0, -250},   {-210, 0, -180},   {-210, 0, -110},    {-210, 0, -40},     {-210, 0, 30},      {-210, 0, 100},    {-210, 0, 165},
+    {-209, 0, 222},    {-186, 0.3f, 274}, {-134, 0.9f, 297},  {-78, 1.6f, 296},   {-22, 2.2f, 306},   {36, 2.6f, 334},   {96, 2.8f, 352},
+    {152, 3.2f, 326},  {172, 4, 268},     {150, 5.2f, 214},   {114, 7.2f, 164},   {98, 11, 108},      {108, 16.8f, 50},  {136, 22.6f, -6},
+    {162, 26.4f, -60}, {184, 27, -118},   {200, 23.5f, -178}, {208, 17.5f, -240}, {203, 11.2f, -302}, {170, 6.4f, -350}, {112, 3, -360},
+    {62, 1.4f, -330},  {12, 0.6f, -304},  {-46, 0.2f, -318},  {-92, 0, -350},     {-144, 0, -370},    {-192, 0, -350},   {-213, 0, -302}};
 
-constexpr float kRoadEdge = 5;                      // m from the middle: 4.5 of asphalt and a kerb stone
+constexpr float kRoadEdge = 5;  // m from the middle: 4.5 of asphalt and a kerb stone
 
 using ColorAt = std::function<Color(Vector3 place, float along)>;
 
@@ -43,7 +43,7 @@ void AddStrip(SceneObject& scene, const content::RoadLine& road, std::span<const
     collider.mesh = road.Sweep(profile, 0, road.Length());
     collider.material = content::MaterialOf(ground);
 
-    constexpr int kPieces = 14;                         // so that what lies behind the eye is not drawn
+    constexpr int kPieces = 14;  // so that what lies behind the eye is not drawn
     for (int i = 0; i < kPieces; ++i) {
         auto& visual = strip.AddChild("Piece").Add<MeshVisual>();
         visual.mesh = road.Sweep(profile, road.Length() * i / kPieces, road.Length() * (i + 1) / kPieces);
@@ -58,7 +58,7 @@ void AddStrip(SceneObject& scene, const content::RoadLine& road, std::span<const
 
 void AddRoad(SceneObject& scene, const content::RoadLine& road, const content::Land& land) {
     // Kerbs are red and white in bends.
-    constexpr float kCalm = 1 / 160.0f, kSharp = 1 / 110.0f;                    // 1/m
+    constexpr float kCalm = 1 / 160.0f, kSharp = 1 / 110.0f;  // 1/m
     const Vector2 surface[]{{-kRoadEdge, 0}, {-2.5f, 0}, {0, 0}, {2.5f, 0}, {kRoadEdge, 0}};
     AddStrip(scene, road, surface, content::Ground::Asphalt, content::SceneMaterials::Road(),
              [&](Vector3, float along) { return Color(1, 1, 1, 1 - Fraction(kCalm, kSharp, std::abs(road.At(along).bend))); });
@@ -103,7 +103,7 @@ void content::BuildFreeDrive(SceneObject& scene) {
         const RoadLine::RoadSample place = road.At(along);
         return SceneKit::AddVehicle(scene, vehicle, place.position + place.right * 2.1f, place.forward);
     };
-    add(kSedan, 60);                                    // the player's
+    add(kSedan, 60);  // the player's
     AddDriver(add(kCoupe, 760));
     AddDriver(add(kOffRoader, 1500));
 }

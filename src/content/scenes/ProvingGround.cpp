@@ -5,14 +5,14 @@
 #include <string>
 #include <vector>
 
-#include "content/settings/Grounds.h"
-#include "content/scenery/ColoredMesh.h"
 #include "content/materials/SceneMaterials.h"
+#include "content/scenery/ColoredMesh.h"
 #include "content/scenes/SceneKit.h"
-#include "engine/physics/Cube.h"
+#include "content/settings/Grounds.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Cube.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Mesh.h"
@@ -23,40 +23,41 @@ using namespace engine;
 namespace {
 
 struct Obstacle {
-    Vector3 center, size;                               // m
+    Vector3 center, size;  // m
     Quaternion turn;
     Color color;
 };
 
-constexpr Color kConcrete{0.66f, 0.65f, 0.62f, 1}, kYellow{0.90f, 0.68f, 0.12f, 1}, kRed{0.74f, 0.16f, 0.10f, 1}, kWood{0.60f, 0.44f, 0.27f, 1};
+constexpr Color kConcrete{0.66f, 0.65f, 0.62f, 1}, kYellow{0.90f, 0.68f, 0.12f, 1}, kRed{0.74f, 0.16f, 0.10f, 1},
+    kWood{0.60f, 0.44f, 0.27f, 1};
 
 // Rises from its foot toward +z and is closed below.
 Obstacle Ramp(Vector3 foot, float width, float height, float degrees) {
-    constexpr float kThickness = 0.6f;                  // m
+    constexpr float kThickness = 0.6f;  // m
     const Quaternion turn = TurnAbout(kRight, -degrees);
     const float length = height / std::sin(glm::radians(degrees));
     return {foot + turn * Vector3(0, -kThickness / 2, length / 2), {width, kThickness, length}, turn, kConcrete};
 }
 
 Obstacle Standing(Vector3 foot, Vector3 size, Color color) {
-    constexpr float kSunk = 0.2f;                       // m, so that no lower side lies in the floor
+    constexpr float kSunk = 0.2f;  // m, so that no lower side lies in the floor
     return {foot + kUp * (size.y - kSunk) / 2.0f, size + kUp * kSunk, {}, color};
 }
 
 // Two lanes, driven toward +z.
 std::vector<Obstacle> Obstacles() {
-    constexpr float kLane = 7, kWidth = 5;              // m
-    constexpr float kDrop = 1.5f, kGentle = 4;          // m, degrees
+    constexpr float kLane = 7, kWidth = 5;      // m
+    constexpr float kDrop = 1.5f, kGentle = 4;  // m, degrees
     const float top = 30 + kDrop / std::tan(glm::radians(kGentle));
-    return {Standing({0, 0, 0}, {kWidth, 0.1f, 1.2f}, kYellow),                 // low and high kerb
+    return {Standing({0, 0, 0}, {kWidth, 0.1f, 1.2f}, kYellow),  // low and high kerb
             Standing({kLane, 0, 0}, {kWidth, 0.3f, 1.2f}, kRed),
-            Standing({0, 0, 16}, {kWidth, 0.005f, 10}, kConcrete),              // a slab that stands out by 5 mm
-            Ramp({0, 0, 30}, kWidth, kDrop, kGentle),                           // up to the drop
+            Standing({0, 0, 16}, {kWidth, 0.005f, 10}, kConcrete),  // a slab that stands out by 5 mm
+            Ramp({0, 0, 30}, kWidth, kDrop, kGentle),               // up to the drop
             Standing({0, 0, top + 4}, {kWidth, kDrop, 8}, kConcrete),
             Ramp({kLane, 0, 30}, kWidth, 1, 20),
             Ramp({kLane, 0, 60}, kWidth, 1.2f, 72),
-            Standing({kLane, 0, 85}, {kWidth, 2, 0.4f}, kRed),                  // the wall
-            Standing({0, 0, 90}, {1, 1, 1}, kWood),                             // fixed crates
+            Standing({kLane, 0, 85}, {kWidth, 2, 0.4f}, kRed),  // the wall
+            Standing({0, 0, 90}, {1, 1, 1}, kWood),             // fixed crates
             Standing({1.2f, 0, 90.2f}, {1, 1, 1}, kWood),
             Standing({0.5f, 1, 90}, {1, 1, 1}, kWood)};
 }
@@ -98,7 +99,7 @@ void AddLooseCrates(SceneObject& scene, Vector3 place) {
 
 // The floor leaves a hole for the strips, so that all lie level.
 void AddFloor(SceneObject& scene, Vector3 corner) {
-    constexpr float kStrip = 8, kLength = 60, kThick = 1;                       // m
+    constexpr float kStrip = 8, kLength = 60, kThick = 1;  // m
     constexpr Vector2 kHole{5, 60};
     const float right = kHole.x + 7 * kStrip, far = kHole.y + kLength;
     const auto add = [&](Vector2 low, Vector2 high, content::Ground ground) {

@@ -1,19 +1,19 @@
 #include "content/scenes/SceneKit.h"
 
-#include "content/scenes/Cameras.h"
 #include "content/materials/SceneMaterials.h"
-#include "engine/physics/Cube.h"
+#include "content/scenes/Cameras.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Cube.h"
 #include "engine/render/Light.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 #include "engine/render/Sky.h"
 #include "engine/ui/CanvasInput.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
-#include "vehicle/ZELK_SceneManager.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
@@ -45,7 +45,7 @@ void content::SceneKit::AddServices(SceneObject& scene) {
 ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, Vehicle vehicle, Vector3 ground, Vector3 forward) {
     const ZELK_CarController& source = *ZELK_DemoVehicles::Instance()->vehicles.at(vehicle);
     const ZELK_WheelCollider& wheel = *source.Host().FindBelow<ZELK_WheelCollider>(Inactive::Include);
-    const float height = wheel.wheelSettings.radius - wheel.wheelModel->LocalPosition().y;      // its wheels are shown where they rest
+    const float height = wheel.wheelSettings.radius - wheel.wheelModel->LocalPosition().y;  // its wheels are shown where they rest
     ZELK_CarController& car = World::Instantiate(source, ground + kUp * height, Facing(forward), &scene);
     car.Host().name = source.Host().name;
     return car;

@@ -12,13 +12,13 @@ namespace {
 
 struct GroundSpec {
     const char* name;
-    float forwardStiffness, sidewaysStiffness;      // share of the tyre's grip
-    float contactFriction = 0.6f;                   // of everything else that lies on it
+    float forwardStiffness, sidewaysStiffness;  // share of the tyre's grip
+    float contactFriction = 0.6f;               // of everything else that lies on it
 };
 
 // By content::Ground
 constexpr GroundSpec kGrounds[] = {
-    {"Asphalt", 1, 1}, {"Gravel", 0.72f, 0.68f}, {"Grass", 0.6f, 0.55f}, {"Sand", 0.5f, 0.5f},
+    {"Asphalt", 1, 1},     {"Gravel", 0.72f, 0.68f},     {"Grass", 0.6f, 0.55f}, {"Sand", 0.5f, 0.5f},
     {"Wet", 0.78f, 0.72f}, {"Ice", 0.18f, 0.15f, 0.05f}, {"Rock", 0.95f, 0.9f},
 };
 

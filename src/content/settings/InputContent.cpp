@@ -22,14 +22,14 @@ struct Control {
 };
 
 struct Axis {
-    std::string_view label, positive, negative;         // paths
+    std::string_view label, positive, negative;  // paths
 };
 
 // A GUID.
 std::string IdOf(const std::string& label) {
     std::uint64_t halves[] = {0xcbf29ce484222325, 0x84222325cbf29ce4};
     for (std::uint64_t& half : halves)
-        for (const char c : label) half = (half ^ static_cast<unsigned char>(c)) * 0x100000001b3;       // FNV-1a
+        for (const char c : label) half = (half ^ static_cast<unsigned char>(c)) * 0x100000001b3;  // FNV-1a
     char digits[33];
     std::snprintf(digits, sizeof digits, "%016" PRIx64 "%016" PRIx64, halves[0], halves[1]);
     return digits;

@@ -18,8 +18,8 @@ namespace {
 
 using namespace content;
 
-constexpr float kWellDepth = 0.34f;             // m from the skin to the inner end of a wheel's well
-constexpr float kRoofEdge = 0.04f;              // m that the roof's rounded edge is high
+constexpr float kWellDepth = 0.34f;  // m from the skin to the inner end of a wheel's well
+constexpr float kRoofEdge = 0.04f;   // m that the roof's rounded edge is high
 
 // One body, built from the outside in.
 class BodyMaker {
@@ -53,7 +53,7 @@ private:
             return !arch && row < (spec.cladding ? 3 : 1) ? kTrim : spec.twoTone ? kSecondPaint : kPaint;
         };
         MeshBuilder half;
-        half.Grid(int(columns.size()) - 1, int(std::size(kRows)) - 1, point, part);
+        half.Grid(static_cast<int>(columns.size()) - 1, static_cast<int>(std::size(kRows)) - 1, point, part);
         AddBothSides(half);
     }
 
@@ -68,18 +68,19 @@ private:
             const auto inCabin = [&](float scale) {
                 for (const int i : {0, 1})
                     for (const int j : {0, 1})
-                        if (const Vector3 corner = point(across + i, column + j); !cabinBase.Holds({corner.x, corner.z}, scale)) return false;
+                        if (const Vector3 corner = point(across + i, column + j); !cabinBase.Holds({corner.x, corner.z}, scale))
+                            return false;
                 return true;
             };
-            return inCabin(0.97f) ? MeshBuilder::kHole : int(inCabin(1.01f) ? kTrim : kPaint);
+            return inCabin(0.97f) ? MeshBuilder::kHole : static_cast<int>(inCabin(1.01f) ? kTrim : kPaint);
         };
-        mesh.Grid(int(std::size(kAcross)) - 1, int(columns.size()) - 1, point, part);
+        mesh.Grid(static_cast<int>(std::size(kAcross)) - 1, static_cast<int>(columns.size()) - 1, point, part);
     }
 
     void AddWheelWells() {
         MeshBuilder wells;
         for (const BodySurface::Arch& arch : arches) {
-            std::vector<Vector3> edge, sill;        // from the rear to the front
+            std::vector<Vector3> edge, sill;  // from the rear to the front
             for (const float around : columns)
                 if (const BodySurface::Arch* const here = skin.ArchAt(around); here && here->z == arch.z) {
                     edge.push_back(skin.At(around, skin.Lower(around)));
@@ -108,7 +109,7 @@ private:
             return side ? point : point * Vector3(-1, 1, 1);
         };
         MeshBuilder floor;
-        floor.Grid(1, int(columns.size()) - 1, edge, [](int, int) { return kTrim; });
+        floor.Grid(1, static_cast<int>(columns.size()) - 1, edge, [](int, int) { return kTrim; });
         floor.Flip();
         mesh.Add(floor);
     }
@@ -116,7 +117,9 @@ private:
     void AddInlay(const Inlay& inlay) {
         const float from = skin.outline.Around(inlay.from), to = skin.outline.Around(inlay.to);
         const float lowEnd = inlay.lowEnd > 0 ? inlay.lowEnd : inlay.low, highEnd = inlay.highEnd > 0 ? inlay.highEnd : inlay.high;
-        const float proud = 0.0045f * float(Layer({from, to, std::min(inlay.low, lowEnd), std::max(inlay.high, highEnd)}));        // m above the skin
+        const float proud =
+            0.0045f *
+            static_cast<float>(Layer({from, to, std::min(inlay.low, lowEnd), std::max(inlay.high, highEnd)}));  // m above the skin
         const auto at = [&](float along, float up, float above = 0) {
             const float low = Mix(inlay.low, lowEnd, along), high = Mix(inlay.high, highEnd, along);
             return skin.At(skin.outline.Between(from, to, along), Mix(low, high, up), proud + above);
@@ -126,15 +129,26 @@ private:
         MeshBuilder piece;
         if (inlay.round) {
             constexpr int kSteps = 20, kRings = 3;
-            piece.Grid(kSteps, kRings, [&](int c, int r) {
-                const float angle = 2 * std::numbers::pi_v<float> * float(c % kSteps) / kSteps, size = 0.5f * (1 - float(r) / kRings);
-                return at(0.5f - size * std::cos(angle), 0.5f + size * std::sin(angle));
-            }, part);
+            piece.Grid(
+                kSteps, kRings,
+                [&](int c, int r) {
+                    const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(c % kSteps) / kSteps,
+                                size = 0.5f * (1 - static_cast<float>(r) / kRings);
+                    return at(0.5f - size * std::cos(angle), 0.5f + size * std::sin(angle));
+                },
+                part);
         } else {
-            const int steps = std::max(1, int(std::ceil(glm::length(skin.outline.At(to) - skin.outline.At(from)) / 0.06f))), rows = steps > 1 ? 3 : 8;
-            piece.Grid(steps, rows, [&](int c, int r) { return at(1 - float(c) / float(steps), float(r) / float(rows)); }, part);
+            const int steps = std::max(1, static_cast<int>(std::ceil(glm::length(skin.outline.At(to) - skin.outline.At(from)) / 0.06f))),
+                      rows = steps > 1 ? 3 : 8;
+            piece.Grid(
+                steps, rows,
+                [&](int c, int r) {
+                    return at(1 - static_cast<float>(c) / static_cast<float>(steps), static_cast<float>(r) / static_cast<float>(rows));
+                },
+                part);
         }
-        const bool crossesTheMiddle = inlay.from.face == inlay.to.face && inlay.from.face != RingPoint::Side && inlay.from.at * inlay.to.at < 0;
+        const bool crossesTheMiddle =
+            inlay.from.face == inlay.to.face && inlay.from.face != RingPoint::Side && inlay.from.at * inlay.to.at < 0;
         if (inlay.part == kPlate) AddNumber(piece, {std::abs(inlay.to.at - inlay.from.at), inlay.high - inlay.low}, at);
         if (crossesTheMiddle) mesh.Add(piece);
         else AddBothSides(piece);
@@ -142,16 +156,20 @@ private:
 
     // The characters of a number plate are strokes between nine points, told as the keys of a number pad.
     void AddNumber(MeshBuilder& piece, Vector2 size, const std::function<Vector3(float along, float up, float proud)>& at) const {
-        static const std::map<char, const char*> strokes{{'0', "17931"}, {'1', "482"}, {'2', "796413"}, {'3', "7931 46"}, {'4', "746 93"}, {'5', "974631"}, {'6', "971364"},
-                                                         {'7', "792"}, {'8', "17931 46"}, {'9', "647931"}, {'A', "1793 46"}, {'E', "9713 46"}, {'H', "71 93 46"},
-                                                         {'K', "71 943"}, {'L', "713"}, {'P', "17964"}, {'Z', "7913"}};
-        const float high = 0.66f * size.y, wide = 0.55f * high, thick = 0.085f * high, step = 1.65f * wide;        // m
-        Vector2 corner((size.x - step * float(spec.plate.size()) + step - wide) / 2, (size.y - high) / 2);
+        static const std::map<char, const char*> strokes{
+            {'0', "17931"},    {'1', "482"},    {'2', "796413"},   {'3', "7931 46"}, {'4', "746 93"},  {'5', "974631"},
+            {'6', "971364"},   {'7', "792"},    {'8', "17931 46"}, {'9', "647931"},  {'A', "1793 46"}, {'E', "9713 46"},
+            {'H', "71 93 46"}, {'K', "71 943"}, {'L', "713"},      {'P', "17964"},   {'Z', "7913"}};
+        const float high = 0.66f * size.y, wide = 0.55f * high, thick = 0.085f * high, step = 1.65f * wide;  // m
+        Vector2 corner((size.x - step * static_cast<float>(spec.plate.size()) + step - wide) / 2, (size.y - high) / 2);
         for (const char sign : spec.plate) {
             const auto known = strokes.find(sign);
             for (const char* key = known == strokes.end() ? "" : known->second; *key; ++key) {
                 if (*key == ' ' || key[1] == ' ' || !key[1]) continue;
-                const auto point = [&](char digit) { return corner + Vector2(float((digit - '1') % 3) / 2 * wide, float((digit - '1') / 3) / 2 * high); };
+                const auto point = [&](char digit) {
+                    return corner +
+                           Vector2(static_cast<float>((digit - '1') % 3) / 2 * wide, static_cast<float>((digit - '1') / 3) / 2 * high);
+                };
                 const Vector2 from = point(key[0]), to = point(key[1]), way = glm::normalize(to - from) * thick, aside(-way.y, way.x);
                 const auto on = [&](Vector2 place) { return at(1 - place.x / size.x, place.y / size.y, 0.006f); };
                 piece.Quad(kTrim, on(from - way - aside), on(from - way + aside), on(to + way + aside), on(to + way - aside));
@@ -167,7 +185,8 @@ private:
     };
     int Layer(Frame frame) {
         for (const Frame& other : laid)
-            if (other.from < frame.to && frame.from < other.to && other.low < frame.high && frame.low < other.high) frame.layer = std::max(frame.layer, other.layer + 1);
+            if (other.from < frame.to && frame.from < other.to && other.low < frame.high && frame.low < other.high)
+                frame.layer = std::max(frame.layer, other.layer + 1);
         laid.push_back(frame);
         return frame.layer;
     }
@@ -196,12 +215,20 @@ private:
         const auto& cabin = spec.cabin;
         struct Column {
             float around;
-            BodyPart behind;                        // from here to the next one towards the rear
+            BodyPart behind;  // from here to the next one towards the rear
         };
         const auto side = [this](float z) { return cabinBase.Around({RingPoint::Side, z}); };
-        std::vector<Column> frame{{0, kGlass}, {0.4f, kGlass}, {0.7f, kGlass}, {0.972f, kPaint}, {1, kPaint}, {1.006f, kGlass},
+        std::vector<Column> frame{{0, kGlass},
+                                  {0.4f, kGlass},
+                                  {0.7f, kGlass},
+                                  {0.972f, kPaint},
+                                  {1, kPaint},
+                                  {1.006f, kGlass},
                                   {side(cabin.lastPillar), kPaint},
-                                  {2.05f, kGlass}, {2.3f, kGlass}, {2.6f, kGlass}, {3, kGlass}};
+                                  {2.05f, kGlass},
+                                  {2.3f, kGlass},
+                                  {2.6f, kGlass},
+                                  {3, kGlass}};
         for (const float pillar : cabin.pillars) {
             frame.push_back({side(pillar + 0.035f), kTrim});
             frame.push_back({side(pillar - 0.035f), kGlass});
@@ -209,7 +236,7 @@ private:
         std::ranges::sort(frame, std::greater(), &Column::around);
 
         const float rows[]{0, cabin.glassFrom, 0.35f, 0.65f, 0.93f, 1};
-        const int steps = int(frame.size()) - 1, lastRow = int(std::size(rows)) - 2;
+        const int steps = static_cast<int>(frame.size()) - 1, lastRow = static_cast<int>(std::size(rows)) - 2;
         const auto wall = [&](float outward) {
             return [&, outward](int column, int row) { return CabinPoint(frame[column].around, rows[row], outward); };
         };
@@ -227,16 +254,20 @@ private:
                 return Vector3(edge.x * scale, edge.y + rise - lower, Mix(RoofMiddle(), edge.z, scale));
             };
         };
-        const int rings = int(std::size(kRings)) - 1;
+        const int rings = static_cast<int>(std::size(kRings)) - 1;
 
         MeshBuilder half, lining;
         half.Grid(steps, lastRow + 1, wall(0), part);
         half.Grid(steps, rings, roof(0), [](int, int) { return kPaint; });
-        lining.Grid(steps, lastRow + 1, wall(-0.025f), [&](int column, int row) { return part(column, row) == kGlass ? MeshBuilder::kHole : int(kLining); });
-        lining.Grid(steps, 1, [&](int column, int row) {            // window sills
-            const Vector3 edge = CabinPoint(frame[column].around, 0, -0.01f) + engine::kUp * 0.022f;
-            return row ? edge : Vector3(edge.x * 0.8f, edge.y - 0.01f, Mix(RoofMiddle(), edge.z, 0.93f));
-        }, [](int, int) { return kInterior; });
+        lining.Grid(steps, lastRow + 1, wall(-0.025f),
+                    [&](int column, int row) { return part(column, row) == kGlass ? MeshBuilder::kHole : static_cast<int>(kLining); });
+        lining.Grid(
+            steps, 1,
+            [&](int column, int row) {  // window sills
+                const Vector3 edge = CabinPoint(frame[column].around, 0, -0.01f) + engine::kUp * 0.022f;
+                return row ? edge : Vector3(edge.x * 0.8f, edge.y - 0.01f, Mix(RoofMiddle(), edge.z, 0.93f));
+            },
+            [](int, int) { return kInterior; });
         lining.Grid(steps, rings, roof(0.03f), [](int, int) { return kLining; });
         lining.Flip();
         half.Add(lining);

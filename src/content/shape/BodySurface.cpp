@@ -15,16 +15,20 @@ namespace {
 constexpr float kHalfTurn = std::numbers::pi_v<float>;
 
 struct Profile {
-    float up, in;                               // 0..1 from sill to shoulder; m
+    float up, in;  // 0..1 from sill to shoulder; m
 };
 // Doors bulge below their waist line and lean inward above it. Bumpers stand out in the middle.
-const std::vector<Profile> kSideProfile{{0, 0.07f}, {0.1f, 0.035f}, {0.3f, 0.008f}, {0.55f, 0}, {0.7f, 0.006f}, {0.74f, 0.018f}, {0.9f, 0.03f}, {0.96f, 0.045f}, {1, 0.075f}};
+const std::vector<Profile> kSideProfile{{0, 0.07f},      {0.1f, 0.035f}, {0.3f, 0.008f},  {0.55f, 0}, {0.7f, 0.006f},
+                                        {0.74f, 0.018f}, {0.9f, 0.03f},  {0.96f, 0.045f}, {1, 0.075f}};
 const std::vector<Profile> kEndProfile{{0, 0.09f}, {0.12f, 0.03f}, {0.3f, 0}, {0.55f, 0.005f}, {0.7f, 0.03f}, {0.88f, 0.08f}, {1, 0.15f}};
 
 }
 
 content::BodySurface::BodySurface(const BodySpec& spec, std::vector<Arch> arches, float originHeight)
-    : outline{spec.front, spec.rear, spec.halfWidth, spec.frontBow, spec.sideBow}, spec(spec), arches(std::move(arches)), originHeight(originHeight) {
+    : outline{spec.front, spec.rear, spec.halfWidth, spec.frontBow, spec.sideBow},
+      spec(spec),
+      arches(std::move(arches)),
+      originHeight(originHeight) {
     for (const float share : {0.0f, 0.27f, 0.54f, 0.75f, 0.9f, 1.0f}) {
         columns.push_back(share);
         columns.push_back(3 - share);
@@ -34,7 +38,7 @@ content::BodySurface::BodySurface(const BodySpec& spec, std::vector<Arch> arches
         if (std::ranges::none_of(this->arches, [z](const Arch& arch) { return std::abs(z - arch.z) < arch.radius + 0.06f; })) addSide(z);
     for (const Arch& arch : this->arches) {
         constexpr int kSteps = 12;
-        for (int i = 0; i <= kSteps; ++i) addSide(arch.z + arch.radius * 0.9995f * std::cos(kHalfTurn * float(i) / kSteps));
+        for (int i = 0; i <= kSteps; ++i) addSide(arch.z + arch.radius * 0.9995f * std::cos(kHalfTurn * static_cast<float>(i) / kSteps));
         for (const int side : {-1, 1}) addSide(arch.z + side * (arch.radius + 0.002f)), addSide(arch.z + side * (arch.radius + 0.07f));
     }
     std::ranges::sort(columns, std::greater());
@@ -53,7 +57,8 @@ content::BodySurface::Spot content::BodySurface::SpotAt(float around) const {
 }
 
 float content::BodySurface::Inset(const Spot& spot, float up) const {
-    const float side = engine::MixKeys(kSideProfile, &Profile::up, &Profile::in, up), end = engine::MixKeys(kEndProfile, &Profile::up, &Profile::in, up);
+    const float side = engine::MixKeys(kSideProfile, &Profile::up, &Profile::in, up),
+                end = engine::MixKeys(kEndProfile, &Profile::up, &Profile::in, up);
     return engine::Mix(side, end, spot.end) + spot.end * (spot.normal.y > 0 ? spec.noseRake : spec.tailRake) * up * up;
 }
 
@@ -73,7 +78,7 @@ float content::BodySurface::Lower(float around) const {
 }
 
 float content::BodySurface::Deck(float across, float z) const {
-    constexpr float kRise = 0.5f;               // m from the ends of the body to the full crown
+    constexpr float kRise = 0.5f;  // m from the ends of the body to the full crown
     const float toEnd = std::min(spec.front - spec.noseRake - z, z - spec.rear - spec.tailRake);
     return spec.shoulder.At(z) + spec.bonnetCrown * engine::SmoothStep(toEnd / kRise) * (1 - across * across);
 }

@@ -16,16 +16,20 @@ namespace {
 using Key = std::array<int, 3>;
 
 struct Hash {
-    template <std::size_t N> std::size_t operator()(const std::array<int, N>& key) const {
+    template <std::size_t N>
+    std::size_t operator()(const std::array<int, N>& key) const {
         std::size_t hash = 0;
         for (const int part : key) hash = (hash ^ std::size_t(part)) * 0x9E3779B97F4A7C15u, hash ^= hash >> 32;
         return hash;
     }
 };
 
-Key KeyOf(Vector3 v, float unit) { return {int(std::lround(v.x / unit)), int(std::lround(v.y / unit)), int(std::lround(v.z / unit))}; }
+Key KeyOf(Vector3 v, float unit) {
+    return {static_cast<int>(std::lround(v.x / unit)), static_cast<int>(std::lround(v.y / unit)),
+            static_cast<int>(std::lround(v.z / unit))};
+}
 
-constexpr float kSamePlace = 1e-4f;             // m
+constexpr float kSamePlace = 1e-4f;  // m
 constexpr float kSameNormal = 0.01f;
 
 }
@@ -92,11 +96,15 @@ void content::MeshBuilder::Pebble(int part, Vector3 center, Vector3 size, float 
     constexpr int kAround = 12, kRows = 6;
     constexpr float kHalfTurn = std::numbers::pi_v<float>;
     const auto power = [roundness](float base) { return std::copysign(std::pow(std::abs(base), roundness), base); };
-    Grid(kAround, kRows, [&](int column, int row) {
-        const float angle = 2 * kHalfTurn * (float(column % kAround) + 0.5f) / kAround, up = kHalfTurn * (float(row) / kRows - 0.5f);
-        const float wide = row % kRows ? power(std::cos(up)) : 0;
-        return center + size / 2.0f * Vector3(wide * power(std::cos(angle)), power(std::sin(up)), wide * power(std::sin(angle)));
-    }, [part](int, int) { return part; });
+    Grid(
+        kAround, kRows,
+        [&](int column, int row) {
+            const float angle = 2 * kHalfTurn * (static_cast<float>(column % kAround) + 0.5f) / kAround,
+                        up = kHalfTurn * (static_cast<float>(row) / kRows - 0.5f);
+            const float wide = row % kRows ? power(std::cos(up)) : 0;
+            return center + size / 2.0f * Vector3(wide * power(std::cos(angle)), power(std::sin(up)), wide * power(std::sin(angle)));
+        },
+        [part](int, int) { return part; });
 }
 
 void content::MeshBuilder::Add(const MeshBuilder& other) { faces.insert(faces.end(), other.faces.begin(), other.faces.end()); }
@@ -121,18 +129,18 @@ void content::MeshBuilder::Mirror() {
 }
 
 std::shared_ptr<engine::Mesh> content::MeshBuilder::Finish(float smoothUpTo) const {
-    std::vector<Vector3> areas;                             // normals as long as twice the area
+    std::vector<Vector3> areas;  // normals as long as twice the area
     std::unordered_map<Key, std::vector<int>, Hash> facesAt;
     for (std::size_t i = 0; i < faces.size(); ++i) {
         const auto& [a, b, c] = faces[i].corners;
         areas.push_back(glm::cross(b - a, c - a));
-        for (const Vector3& corner : faces[i].corners) facesAt[KeyOf(corner, kSamePlace)].push_back(int(i));
+        for (const Vector3& corner : faces[i].corners) facesAt[KeyOf(corner, kSamePlace)].push_back(static_cast<int>(i));
     }
 
     const float smooth = std::cos(glm::radians(smoothUpTo));
     std::vector<Vector3> positions, normals;
     std::vector<std::vector<std::uint32_t>> triangles;
-    std::unordered_map<std::array<int, 6>, std::uint32_t, Hash> known;      // vertex by place and normal
+    std::unordered_map<std::array<int, 6>, std::uint32_t, Hash> known;  // vertex by place and normal
     for (std::size_t i = 0; i < faces.size(); ++i) {
         const float size = glm::length(areas[i]);
         if (size <= 0) continue;
@@ -145,7 +153,8 @@ std::shared_ptr<engine::Mesh> content::MeshBuilder::Finish(float smoothUpTo) con
                 if (glm::dot(areas[i], areas[other]) >= smooth * size * glm::length(areas[other])) normal += areas[other];
             normal = glm::normalize(normal);
             const Key way = KeyOf(normal, kSameNormal);
-            const auto [vertex, isNew] = known.try_emplace({place[0], place[1], place[2], way[0], way[1], way[2]}, std::uint32_t(positions.size()));
+            const auto [vertex, isNew] =
+                known.try_emplace({place[0], place[1], place[2], way[0], way[1], way[2]}, std::uint32_t(positions.size()));
             if (isNew) {
                 positions.push_back(corner);
                 normals.push_back(normal);
@@ -157,7 +166,7 @@ std::shared_ptr<engine::Mesh> content::MeshBuilder::Finish(float smoothUpTo) con
     auto mesh = std::make_shared<engine::Mesh>();
     mesh->SetPositions(positions);
     mesh->SetNormals(normals);
-    for (std::size_t part = 0; part < triangles.size(); ++part) mesh->SetTriangles(triangles[part], int(part));
+    for (std::size_t part = 0; part < triangles.size(); ++part) mesh->SetTriangles(triangles[part], static_cast<int>(part));
     mesh->RecalculateBounds();
     return mesh;
 }

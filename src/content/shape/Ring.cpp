@@ -9,7 +9,7 @@ using engine::Vector2;
 
 namespace {
 
-constexpr float kCorner = 0.93f;                // share of the half width at which front and rear end
+constexpr float kCorner = 0.93f;  // share of the half width at which front and rear end
 
 float SignedPower(float base, float exponent) { return std::copysign(std::pow(std::abs(base), exponent), base); }
 
@@ -37,7 +37,8 @@ Vector2 content::Ring::At(float around) const {
 Vector2 content::Ring::Normal(float around) const {
     const Vector2 place = At(around);
     const float x = place.x / halfWidth, z = (place.y - Middle()) / HalfLength();
-    return glm::normalize(Vector2(SignedPower(x, frontBow - 1) * frontBow / halfWidth, SignedPower(z, sideBow - 1) * sideBow / HalfLength()));
+    return glm::normalize(
+        Vector2(SignedPower(x, frontBow - 1) * frontBow / halfWidth, SignedPower(z, sideBow - 1) * sideBow / HalfLength()));
 }
 
 float content::Ring::Around(RingPoint place) const {
@@ -61,5 +62,7 @@ float content::Ring::Between(float from, float to, float share) const {
 }
 
 bool content::Ring::Holds(Vector2 place, float scale) const {
-    return std::pow(std::abs(place.x) / (halfWidth * scale), frontBow) + std::pow(std::abs(place.y - Middle()) / (HalfLength() * scale), sideBow) < 1;
+    return std::pow(std::abs(place.x) / (halfWidth * scale), frontBow) +
+               std::pow(std::abs(place.y - Middle()) / (HalfLength() * scale), sideBow) <
+           1;
 }

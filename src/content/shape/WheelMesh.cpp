@@ -12,15 +12,15 @@ using engine::Vector3;
 namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
-constexpr float kSmooth = 32;                   // degrees
+constexpr float kSmooth = 32;  // degrees
 
 // Turns a line of (x, radius) about the axle. It is seen from the side to which its left looks when it runs outward.
 void Lathe(content::MeshBuilder& mesh, int part, const std::vector<Vector2>& line, int steps) {
     const auto point = [&](int column, int row) {
-        const float angle = kTurn * float(column % steps) / float(steps);
+        const float angle = kTurn * static_cast<float>(column % steps) / static_cast<float>(steps);
         return Vector3(line[row].x, line[row].y * std::cos(angle), line[row].y * std::sin(angle));
     };
-    mesh.Grid(steps, int(line.size()) - 1, point, [part](int, int) { return part; });
+    mesh.Grid(steps, static_cast<int>(line.size()) - 1, point, [part](int, int) { return part; });
 }
 
 // The inner one of a pair needs no rim: nobody sees it.
@@ -31,32 +31,44 @@ content::MeshBuilder OneWheel(const content::WheelShape& shape, bool inner = fal
     MeshBuilder mesh;
 
     // Tyre: from the outer bead over the tread to the inner one.
-    Lathe(mesh, kTyre, {{half - 0.012f, rim - 0.004f}, {half, rim + 0.2f * (R - rim)}, {half + 0.004f, rim + 0.5f * (R - rim)}, {half - 0.006f, R - 0.022f},
-                        {half - 0.028f, R - 0.003f}, {0, R}, {-half + 0.028f, R - 0.003f}, {-half + 0.006f, R - 0.022f}, {-half, rim + 0.4f * (R - rim)},
-                        {-half + 0.012f, rim}}, kSteps);
+    Lathe(mesh, kTyre,
+          {{half - 0.012f, rim - 0.004f},
+           {half, rim + 0.2f * (R - rim)},
+           {half + 0.004f, rim + 0.5f * (R - rim)},
+           {half - 0.006f, R - 0.022f},
+           {half - 0.028f, R - 0.003f},
+           {0, R},
+           {-half + 0.028f, R - 0.003f},
+           {-half + 0.006f, R - 0.022f},
+           {-half, rim + 0.4f * (R - rim)},
+           {-half + 0.012f, rim}},
+          kSteps);
 
     // Rim: a dark disc that closes the far end, seen from both sides, the barrel before it, and a bright edge.
     Lathe(mesh, kBrake, {{-half * 0.5f, 0}, {-half * 0.5f, rim - 0.03f}}, kSteps);
     Lathe(mesh, kBrake, {{-half + 0.012f, rim}, {-half * 0.5f - 0.005f, 0}}, kSteps);
     if (inner) return mesh;
     Lathe(mesh, kBrake, {{-half * 0.5f, rim - 0.03f}, {face - 0.03f, rim - 0.022f}}, kSteps);
-    Lathe(mesh, kRim, {{face - 0.03f, rim - 0.022f}, {face, rim - 0.016f}, {face + 0.006f, rim - 0.004f}, {face + 0.004f, rim + 0.002f}}, kSteps);
-    Lathe(mesh, kRim, {{0.01f, rim * 0.25f}, {0.012f, rim * 0.72f}}, kSteps);          // brake disc
+    Lathe(mesh, kRim, {{face - 0.03f, rim - 0.022f}, {face, rim - 0.016f}, {face + 0.006f, rim - 0.004f}, {face + 0.004f, rim + 0.002f}},
+          kSteps);
+    Lathe(mesh, kRim, {{0.01f, rim * 0.25f}, {0.012f, rim * 0.72f}}, kSteps);  // brake disc
 
     const float hub = face - shape.dish;
     Lathe(mesh, kRim, {{hub + 0.012f, 0}, {hub + 0.01f, rim * 0.17f}, {hub - 0.02f, rim * 0.26f}}, 20);
 
     // Each spoke has a ridge, that takes the light on one side.
     for (int spoke = 0; spoke < shape.spokes; ++spoke) {
-        const float middle = kTurn * (float(spoke) + 0.5f) / float(shape.spokes);
+        const float middle = kTurn * (static_cast<float>(spoke) + 0.5f) / static_cast<float>(shape.spokes);
         const auto at = [&](float x, float radius, float aside) {
             return Vector3(x, radius * std::cos(middle) - aside * std::sin(middle), radius * std::sin(middle) + aside * std::cos(middle));
         };
-        constexpr float kThick = 0.035f, kRidge = 0.008f;           // m
-        const float nave = rim * 0.15f, outer = rim - 0.012f, edge = face - 0.006f, scale = rim / std::sqrt(float(shape.spokes));
+        constexpr float kThick = 0.035f, kRidge = 0.008f;  // m
+        const float nave = rim * 0.15f, outer = rim - 0.012f, edge = face - 0.006f,
+                    scale = rim / std::sqrt(static_cast<float>(shape.spokes));
         const float innerHalf = scale * 0.21f, outerHalf = scale * 0.25f;
         const Vector3 low = at(hub + kRidge, nave, 0), high = at(edge + kRidge, outer, 0), back(kThick, 0, 0);
-        const Vector3 a = at(hub, nave, -innerHalf), b = at(edge, outer, -outerHalf), c = at(edge, outer, outerHalf), d = at(hub, nave, innerHalf);
+        const Vector3 a = at(hub, nave, -innerHalf), b = at(edge, outer, -outerHalf), c = at(edge, outer, outerHalf),
+                      d = at(hub, nave, innerHalf);
         mesh.Quad(kRim, a, b, high, low);
         mesh.Quad(kRim, low, high, c, d);
         mesh.Quad(kRim, a - back, b - back, b, a);
@@ -80,13 +92,17 @@ std::shared_ptr<engine::Mesh> content::BuildWheelMesh(const WheelShape& shape) {
 
 std::shared_ptr<engine::Mesh> content::BuildSteeringWheelMesh() {
     constexpr int kAround = 40, kThick = 8;
-    constexpr float kRadius = 0.18f, kGrip = 0.014f;        // m
+    constexpr float kRadius = 0.18f, kGrip = 0.014f;  // m
     MeshBuilder mesh;
-    mesh.Grid(kAround, kThick, [](int column, int row) {
-        const float angle = kTurn * float(column % kAround) / kAround, tube = kTurn * float(row % kThick) / kThick;
-        const float radius = kRadius + kGrip * std::cos(tube);
-        return Vector3(radius * std::sin(angle), radius * std::cos(angle), kGrip * std::sin(tube));
-    }, [](int, int) { return 0; });
+    mesh.Grid(
+        kAround, kThick,
+        [](int column, int row) {
+            const float angle = kTurn * static_cast<float>(column % kAround) / kAround,
+                        tube = kTurn * static_cast<float>(row % kThick) / kThick;
+            const float radius = kRadius + kGrip * std::cos(tube);
+            return Vector3(radius * std::sin(angle), radius * std::cos(angle), kGrip * std::sin(tube));
+        },
+        [](int, int) { return 0; });
     mesh.Pebble(0, {0, -0.01f, 0.012f}, {0.15f, 0.125f, 0.06f}, 0.6f);
     for (const float side : {-1.0f, 1.0f}) mesh.Box(1, {side * 0.115f, 0.005f, 0.01f}, {0.12f, 0.034f, 0.014f}, 0.004f);
     mesh.Box(1, {0, -0.115f, 0.01f}, {0.04f, 0.12f, 0.014f}, 0.004f);

@@ -16,17 +16,17 @@ using namespace engine;
 
 namespace {
 
-constexpr float kMargin = 0.35f;                // m around the body
+constexpr float kMargin = 0.35f;  // m around the body
 
 std::shared_ptr<Material> Shade() {
-    static const auto material = std::make_shared<Material>(std::make_shared<const Shader>(Shader{
-        .name = "Contact shade",
-        .blend = Shader::Blend::Fade,
-        .lit = false,
-        .onGround = true,
-        .order = -100,
-        .properties = {{"_Body", Color{1}}, {"_Wheels", Color{1}}, {"_Strength", Color{1}}},
-        .surface = R"(
+    static const auto material = std::make_shared<Material>(
+        std::make_shared<const Shader>(Shader{.name = "Contact shade",
+                                              .blend = Shader::Blend::Fade,
+                                              .lit = false,
+                                              .onGround = true,
+                                              .order = -100,
+                                              .properties = {{"_Body", Color{1}}, {"_Wheels", Color{1}}, {"_Strength", Color{1}}},
+                                              .surface = R"(
     // _Body: half sizes, and how far it reaches ahead of the middle between the axles. _Wheels: half track, half wheelbase, radius.
     vec2 place = objectPosition.xz, outside = max(abs(place - vec2(0, _Body.z)) - _Body.xy + 0.3, 0.0);
     vec2 toWheel = (abs(place) - _Wheels.xy) / (_Wheels.z * vec2(0.75, 1.0));
@@ -39,7 +39,8 @@ std::shared_ptr<Material> Shade() {
 
 std::shared_ptr<Mesh> Rectangle(Vector2 low, Vector2 high) {
     auto mesh = std::make_shared<Mesh>();
-    mesh->SetPositions(std::array{Vector3(low.x, 0, low.y), Vector3(low.x, 0, high.y), Vector3(high.x, 0, high.y), Vector3(high.x, 0, low.y)});
+    mesh->SetPositions(
+        std::array{Vector3(low.x, 0, low.y), Vector3(low.x, 0, high.y), Vector3(high.x, 0, high.y), Vector3(high.x, 0, low.y)});
     mesh->SetTriangles(std::array<std::uint32_t, 6>{0, 1, 2, 0, 2, 3});
     mesh->RecalculateNormals();
     mesh->RecalculateBounds();
@@ -50,7 +51,8 @@ std::shared_ptr<Mesh> Rectangle(Vector2 low, Vector2 high) {
 
 void content::ContactShade::AddTo(SceneObject& root, const VehicleSpec& spec) {
     const float front = spec.axles.front().z, rear = spec.axles.back().z;
-    const Vector2 half(spec.body.halfWidth, (spec.body.front - spec.body.rear) / 2), ahead(0, (spec.body.front + spec.body.rear - front - rear) / 2);
+    const Vector2 half(spec.body.halfWidth, (spec.body.front - spec.body.rear) / 2),
+        ahead(0, (spec.body.front + spec.body.rear - front - rear) / 2);
     const auto& axles = root.FindBelow<ZELK_Axles>()->Axles();
     // Below a wheel nothing counts as the body, whose size decides where cameras stand.
     SceneObject& host = axles.front()->leftWheelCollider->Host().AddChild("Contact Shade");
@@ -81,7 +83,7 @@ void content::ContactShade::OnLateFrame() {
         grounded &= wheel->IsGrounded();
     }
 
-    constexpr float kFade = 6;                  // 1/s
+    constexpr float kFade = 6;  // 1/s
     const float change = kFade * Time::Delta();
     strength = Clamp01(strength + (grounded ? change : -change));
     auto& visual = *Host().Get<MeshVisual>();

@@ -19,15 +19,15 @@ struct VehicleSpec;
 // wheels stand, and goes when they leave the ground.
 class ContactShade : public engine::Component {
 public:
-    static constexpr int kExecutionOrder = 100;             // after the wheels
+    static constexpr int kExecutionOrder = 100;  // after the wheels
 
     static void AddTo(engine::SceneObject& root, const VehicleSpec& spec);
 
     void OnLateFrame() override;
 
 private:
-    std::vector<engine::Ref<ZELK_WheelCollider>> wheels;    // left and right of the first axle, then of the last
-    float strength = 0;                                     // 0..1
+    std::vector<engine::Ref<ZELK_WheelCollider>> wheels;  // left and right of the first axle, then of the last
+    float strength = 0;                                   // 0..1
 };
 
 }

@@ -8,10 +8,10 @@
 
 void content::AddDriver(ZELK_CarController& car) {
     engine::SceneObject& seat = car.OtherAddonsManager()->Host().AddChild("AI");
-    seat.SetActive(false);                      // until all is set
+    seat.SetActive(false);  // until all is set
     seat.Add<ZELK_AI>().SetUpForAuthoring();
     auto& avoidance = seat.Add<ZELK_AIDynamicObstacleAvoidance>();
     avoidance.dynamicObstacleLayers = 1u << kVehicleLayer | 1u << kPropLayer | 1u << kObstacleLayer;
-    avoidance.detectionRadius = 80;             // m, enough to slow down from full speed
+    avoidance.detectionRadius = 80;  // m, enough to slow down from full speed
     seat.SetActive(true);
 }

@@ -2,9 +2,9 @@
 
 #include <string>
 
+#include "content/materials/Materials.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/Layers.h"
-#include "content/materials/Materials.h"
 #include "content/shape/MeshBuilder.h"
 #include "content/shape/WheelMesh.h"
 #include "engine/core/World.h"
@@ -20,23 +20,23 @@ using namespace engine;
 
 namespace {
 
-constexpr float kOriginHeight = 0.6f;           // m above the road, where the hitch sits
-constexpr float kRadius = 0.3f, kWidth = 0.2f;  // m, of the wheels
-constexpr float kHalfTrack = 0.8f;              // m
-constexpr float kAxles[]{0.14f, -0.54f};        // m before the origin; the load lies between them, so that it stands alone
-constexpr float kTravel = 0.18f, kPressed = 0.08f;      // m, of the springs: in all, and by the trailer's weight
+constexpr float kOriginHeight = 0.6f;               // m above the road, where the hitch sits
+constexpr float kRadius = 0.3f, kWidth = 0.2f;      // m, of the wheels
+constexpr float kHalfTrack = 0.8f;                  // m
+constexpr float kAxles[]{0.14f, -0.54f};            // m before the origin; the load lies between them, so that it stands alone
+constexpr float kTravel = 0.18f, kPressed = 0.08f;  // m, of the springs: in all, and by the trailer's weight
 
 enum Part { kBed, kFrame, kBoards, kLamps, kReflectors, kPartCount };
 
 std::shared_ptr<Mesh> BuildBodyMesh() {
     content::MeshBuilder mesh;
-    const auto box = [&](Part part, Vector3 center, Vector3 size, float bevel = 0.01f, float yaw = 0) {     // heights from the road
+    const auto box = [&](Part part, Vector3 center, Vector3 size, float bevel = 0.01f, float yaw = 0) {  // heights from the road
         content::MeshBuilder piece;
         piece.Box(part, {}, size, bevel);
         piece.Move(TurnAbout(kUp, yaw), center - Vector3(0, kOriginHeight, 0));
         mesh.Add(piece);
     };
-    box(kBoards, {0, 0.55f, -0.2f}, {1.36f, 0.04f, 2.6f});                      // floor
+    box(kBoards, {0, 0.55f, -0.2f}, {1.36f, 0.04f, 2.6f});  // floor
     box(kBed, {0, 0.76f, 1.08f}, {1.36f, 0.42f, 0.04f});
     box(kBed, {0, 0.76f, -1.48f}, {1.36f, 0.42f, 0.04f});
     for (const float side : {-1.0f, 1.0f}) {
@@ -44,20 +44,21 @@ std::shared_ptr<Mesh> BuildBodyMesh() {
         box(kFrame, {0.705f * side, 0.96f, -0.2f}, {0.05f, 0.05f, 2.64f});
         for (const float z : {1.06f, 0.2f, -0.6f, -1.46f}) box(kFrame, {0.71f * side, 0.75f, z}, {0.04f, 0.46f, 0.06f});
         box(kFrame, {0.5f * side, 0.49f, -0.2f}, {0.07f, 0.1f, 2.5f});
-        box(kFrame, {0.26f * side, 0.55f, 1.7f}, {0.06f, 0.08f, 1.4f}, 0.01f, -20 * side);      // drawbar
-        box(kFrame, {0.8f * side, 0.67f, -0.2f}, {0.24f, 0.03f, 1.36f});                        // mudguards
+        box(kFrame, {0.26f * side, 0.55f, 1.7f}, {0.06f, 0.08f, 1.4f}, 0.01f, -20 * side);  // drawbar
+        box(kFrame, {0.8f * side, 0.67f, -0.2f}, {0.24f, 0.03f, 1.36f});                    // mudguards
         for (const float end : {-1.0f, 1.0f}) box(kFrame, {0.8f * side, 0.6f, -0.2f + 0.69f * end}, {0.24f, 0.16f, 0.03f});
         box(kLamps, {0.57f * side, 0.48f, -1.5f}, {0.2f, 0.09f, 0.05f});
         box(kReflectors, {0.71f * side, 0.5f, 0.85f}, {0.02f, 0.05f, 0.1f}, 0.004f);
     }
     box(kFrame, {0, 0.47f, -1.48f}, {1.36f, 0.1f, 0.05f});
-    box(kFrame, {0, 0.6f, 2.42f}, {0.09f, 0.09f, 0.24f}, 0.03f);                // coupling
+    box(kFrame, {0, 0.6f, 2.42f}, {0.09f, 0.09f, 0.24f}, 0.03f);  // coupling
     return mesh.Finish();
 }
 
 void AddBody(SceneObject& root) {
     // The drawbar ends before the coupling, so that a vehicle can come close enough.
-    for (const auto& [center, size] : {std::pair{Vector3(0, 0.12f, -0.2f), Vector3(1.44f, 0.5f, 2.64f)}, {Vector3(0, -0.05f, 1.65f), Vector3(0.3f, 0.1f, 1.2f)}}) {
+    for (const auto& [center, size] :
+         {std::pair{Vector3(0, 0.12f, -0.2f), Vector3(1.44f, 0.5f, 2.64f)}, {Vector3(0, -0.05f, 1.65f), Vector3(0.3f, 0.1f, 1.2f)}}) {
         auto& box = root.Add<BoxCollider>();
         box.center = center;
         box.size = size;
@@ -66,15 +67,16 @@ void AddBody(SceneObject& root) {
 
     auto& visual = root.AddChild("Body").Add<MeshVisual>();
     visual.mesh = BuildBodyMesh();
-    visual.materials = {content::Paint({0.3f, 0.32f, 0.34f, 1}), content::Plain({0.5f, 0.52f, 0.54f, 1}, 0.45f, 0.8f), content::Plain({0.3f, 0.2f, 0.12f, 1}, 0.85f),
-                        content::Lens({0.85f, 0.04f, 0.03f, 1}), content::Lens({0.9f, 0.4f, 0.04f, 1})};
+    visual.materials = {content::Paint({0.3f, 0.32f, 0.34f, 1}), content::Plain({0.5f, 0.52f, 0.54f, 1}, 0.45f, 0.8f),
+                        content::Plain({0.3f, 0.2f, 0.12f, 1}, 0.85f), content::Lens({0.85f, 0.04f, 0.03f, 1}),
+                        content::Lens({0.9f, 0.4f, 0.04f, 1})};
 }
 
 void AddWheels(ZELK_TrailerController& trailer) {
     SceneObject &models = *trailer.Host().FindChild("Wheel Models"), &hubs = *trailer.Host().FindChild("Wheel Colliders");
     const auto mesh = content::BuildWheelMesh({.radius = kRadius, .width = kWidth, .spokes = 4});
     const std::vector<std::shared_ptr<Material>> materials = content::WheelMaterials(kRadius, kWidth);
-    const float load = trailer.Rigid()->mass * 9.81f / (2 * std::size(kAxles));        // N
+    const float load = trailer.Rigid()->mass * 9.81f / (2 * std::size(kAxles));  // N
     for (const float z : kAxles)
         for (const float side : {-1.0f, 1.0f}) {
             const std::string name = std::string(z == kAxles[0] ? "F" : "R") + (side < 0 ? "L" : "R");
@@ -123,7 +125,7 @@ ZELK_TrailerController& content::BuildTrailer() {
     trailer.attacher->Host().SetLocalScale(Vector3(1));
     trailer.COM->SetLocalPosition({0, -0.05f, -0.15f});
     trailer.Rigid()->SetCenterOfMass(trailer.COM->LocalPosition());
-    trailer.maxAngle = 68;                      // where its bed would touch the vehicle
+    trailer.maxAngle = 68;  // where its bed would touch the vehicle
     AddWheels(trailer);
     AddLegs(trailer);
     return trailer;

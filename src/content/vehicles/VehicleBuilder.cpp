@@ -13,19 +13,19 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "vehicle/car/ZELK_AeroDynamics.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
-#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Limiter.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
-#include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 #include "wheels/ZELK_WheelCollider.h"
 
@@ -120,7 +120,7 @@ void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {
     engine.maximumSpeed = spec.engine.topSpeed;
 
     auto& clutch = root.AddChild("Clutch").Add<ZELK_Clutch>();
-    clutch.clutchInertia = 0.1f;                // a slower one would hold back the torque long after each shift
+    clutch.clutchInertia = 0.1f;  // a slower one would hold back the torque long after each shift
 
     auto& gearbox = root.AddChild("Gearbox").Add<ZELK_Gearbox>();
     gearbox.gearRatios = spec.gears.ratios;
@@ -142,7 +142,7 @@ void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {
 void AddDriving(SceneObject& root, const VehicleSpec& spec) {
     auto& inputs = root.AddChild("Inputs").Add<ZELK_Input>();
     inputs.SetUpForAuthoring();
-    inputs.gripSteeringMargin = 1.5f;           // the front tyres hold best a little beyond the angle of a neutral car
+    inputs.gripSteeringMargin = 1.5f;  // the front tyres hold best a little beyond the angle of a neutral car
 
     // At full lock ESP asks for a little more than the front tyres hold, and pulls the car gently into the bend. The aid stops late:
     // what starts and stops in a steady corner makes the car sway.
@@ -179,10 +179,10 @@ void AddAddons(SceneObject& root, const VehicleSpec& spec) {
     cameras.Add<ZELK_Exterior_Cameras>();
     SceneObject& hood = cameras.AddChild("HoodCamera").Add<ZELK_HoodCamera>().Host();
     hood.SetLocalPosition(spec.eye);
-    hood.SetLocalRotation(FromEuler({4, 0, 0}));            // more road than sky
+    hood.SetLocalRotation(FromEuler({4, 0, 0}));  // more road than sky
     SceneObject& wheel = cameras.AddChild("WheelCamera").Add<ZELK_WheelCamera>().Host();
     wheel.SetLocalPosition(spec.wheelCamera);
-    wheel.SetLocalRotation(FromEuler({4, 5, 0}));           // toward the front wheel
+    wheel.SetLocalRotation(FromEuler({4, 5, 0}));  // toward the front wheel
 }
 
 }

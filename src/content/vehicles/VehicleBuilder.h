@@ -10,9 +10,9 @@ namespace content {
 
 struct VehicleSpec;
 
-ZELK_CarController& BuildVehicle(const VehicleSpec& spec);      // a template
+ZELK_CarController& BuildVehicle(const VehicleSpec& spec);  // a template
 
-void AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);         // its steps that are seen
+void AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);  // its steps that are seen
 void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
 
 }

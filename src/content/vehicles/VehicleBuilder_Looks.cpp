@@ -22,7 +22,8 @@ std::shared_ptr<Mesh> WheelMesh(const content::VehicleSpec& spec, bool twin) {
 void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
     std::vector<BodySurface::Arch> arches;
     for (const AxleSpec& axle : spec.axles)
-        if (axle.z > spec.body.rear && axle.z < spec.body.front) arches.push_back({axle.z, spec.wheels.radius, spec.wheels.radius + spec.body.archGap});
+        if (axle.z > spec.body.rear && axle.z < spec.body.front)
+            arches.push_back({axle.z, spec.wheels.radius, spec.wheels.radius + spec.body.archGap});
 
     auto& visual = root.AddChild("Body").Add<MeshVisual>();
     visual.mesh = BuildBodyMesh(spec.body, arches, spec.originHeight);
@@ -46,7 +47,7 @@ void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
 
 void content::AddWheelLooks(SceneObject& models, const VehicleSpec& spec) {
     const std::vector<std::shared_ptr<Material>> materials = WheelMaterials(spec.wheels.radius, spec.wheels.width);
-    std::shared_ptr<Mesh> meshes[2];                // single and twin, each shared by all its wheels
+    std::shared_ptr<Mesh> meshes[2];  // single and twin, each shared by all its wheels
     for (std::size_t i = 0; i < models.Children().size(); ++i) {
         SceneObject& model = *models.Children()[i];
         const bool twin = spec.axles[i / 2].twinTyres;

@@ -9,58 +9,58 @@
 namespace content {
 
 struct AxleSpec {
-    float z = 0;                                // m before the origin
-    float halfTrack = 0.78f;                    // m
-    bool twinTyres = false;                     // two wheels side by side that move as one
+    float z = 0;              // m before the origin
+    float halfTrack = 0.78f;  // m
+    bool twinTyres = false;   // two wheels side by side that move as one
     bool steered = false, driven = false, handbraked = false;
-    float antirollForce = 500;                  // N
-    float brakeTorque = 5000;                   // N m of both wheels
-    float brakeShare = 1;                       // of that torque
+    float antirollForce = 500;  // N
+    float brakeTorque = 5000;   // N m of both wheels
+    float brakeShare = 1;       // of that torque
 };
 
 struct HullBox {
-    engine::Vector3 center, size;               // m
+    engine::Vector3 center, size;  // m
 };
 
 // All that makes one vehicle differ from another. BuildVehicle turns it into a template.
 struct VehicleSpec {
     std::string name;
-    float mass = 1500;                          // kg
-    float originHeight = 0.45f;                 // m above the road at rest, where a hitch sits
-    engine::Vector3 centerOfMass;               // m
-    std::vector<HullBox> hull;                  // leaves the wheels free: their casts shall not begin inside the car
-    std::vector<AxleSpec> axles;                // front first
+    float mass = 1500;             // kg
+    float originHeight = 0.45f;    // m above the road at rest, where a hitch sits
+    engine::Vector3 centerOfMass;  // m
+    std::vector<HullBox> hull;     // leaves the wheels free: their casts shall not begin inside the car
+    std::vector<AxleSpec> axles;   // front first
 
     struct {
-        float radius = 0.32f, width = 0.22f;    // m
-        float travel = 0.2f;                    // m
-        float target = 0.4f;                    // 0..1 of the travel, where the car rests
-        float spring = 32000, damper = 2800;    // N/m, N s/m
+        float radius = 0.32f, width = 0.22f;  // m
+        float travel = 0.2f;                  // m
+        float target = 0.4f;                  // 0..1 of the travel, where the car rests
+        float spring = 32000, damper = 2800;  // N/m, N s/m
     } wheels;
 
     struct {
-        float torque = 240, peakRPM = 3600;     // N m, at that speed
+        float torque = 240, peakRPM = 3600;  // N m, at that speed
         float idleRPM = 750, redLineRPM = 6500;
         bool turbo = false;
-        float topSpeed = 250;                   // km/h at the red line in the highest gear
+        float topSpeed = 250;  // km/h at the red line in the highest gear
     } engine;
 
     struct {
-        std::vector<float> ratios;              // first gear first
+        std::vector<float> ratios;  // first gear first
         float upRPM = 5600, downRPM = 2500;
     } gears;
 
-    float maxSteerAngle = 37;                   // degrees
-    float downForce = 3, airResistance = 16;    // coefficients of the aerodynamics
+    float maxSteerAngle = 37;                 // degrees
+    float downForce = 3, airResistance = 16;  // coefficients of the aerodynamics
 
     BodySpec body;
-    int spokes = 5;                             // of the rims
-    engine::Vector3 spareWheel;                 // m, on the tail; zero: out of sight
-    engine::Vector3 eye{-0.36f, 0.72f, -0.1f};  // m, the driver's: the view from within
-    engine::Vector3 wheelCamera{-1.35f, 0.2f, -0.2f};       // m, the view along the wheels
+    int spokes = 5;                                    // of the rims
+    engine::Vector3 spareWheel;                        // m, on the tail; zero: out of sight
+    engine::Vector3 eye{-0.36f, 0.72f, -0.1f};         // m, the driver's: the view from within
+    engine::Vector3 wheelCamera{-1.35f, 0.2f, -0.2f};  // m, the view along the wheels
 
-    float hitch = 0;                            // m behind the origin, where a trailer is coupled; 0: none
-    bool ai = false;                            // drives by itself
+    float hitch = 0;  // m behind the origin, where a trailer is coupled; 0: none
+    bool ai = false;  // drives by itself
 };
 
 }

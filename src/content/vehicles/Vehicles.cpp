@@ -19,6 +19,7 @@ engine::Curve Line(std::vector<engine::Curve::Key> keys) {
 
 }
 
+// clang-format off
 VehicleSpec content::Sedan() {
     return {
         .name = "Sedan",
@@ -325,6 +326,7 @@ VehicleSpec content::RecoveryTruck() {
         .wheelCamera = {-1.9f, 0.35f, 0.6f},
     };
 }
+// clang-format on
 
 VehicleSpec content::Police() {
     VehicleSpec spec = Sedan();
@@ -332,7 +334,8 @@ VehicleSpec content::Police() {
     spec.body.plate = "PZ 110";
     spec.body.paint = {0.85f, 0.86f, 0.88f, 1};
     spec.body.secondPaint = {0.02f, 0.07f, 0.45f, 1};
-    const std::vector<Inlay> marks{{kSecondPaint, {RingPoint::Side, 0.89f}, {RingPoint::Side, -0.96f}, 0.5f, 0.78f}, {kSecondPaint, {RingPoint::Rear, 0.6f}, {RingPoint::Rear, -0.6f}, 0.5f, 0.56f}};
+    const std::vector<Inlay> marks{{kSecondPaint, {RingPoint::Side, 0.89f}, {RingPoint::Side, -0.96f}, 0.5f, 0.78f},
+                                   {kSecondPaint, {RingPoint::Rear, 0.6f}, {RingPoint::Rear, -0.6f}, 0.5f, 0.56f}};
     spec.body.inlays.insert(spec.body.inlays.begin(), marks.begin(), marks.end());
     const std::vector<Block> lightBar{{kTrim, {0, 1.45f, -0.35f}, {1.1f, 0.05f, 0.26f}, 0.015f},
                                       {kBlueLens, {0.34f, 1.51f, -0.35f}, {0.4f, 0.1f, 0.22f}, 0.03f, 0, true},
@@ -343,9 +346,9 @@ VehicleSpec content::Police() {
 
 void content::AddVehicles() {
     engine::Assets::Add<ZELK_DemoVehicles>("ZELK_DemoVehicles", [](ZELK_DemoVehicles& asset) {
-        for (const VehicleSpec& spec : {Sedan(), Minibus(), Coupe(), OffRoader(), RecoveryTruck(), Police()}) asset.vehicles.push_back(&BuildVehicle(spec));
+        for (const VehicleSpec& spec : {Sedan(), Minibus(), Coupe(), OffRoader(), RecoveryTruck(), Police()})
+            asset.vehicles.push_back(&BuildVehicle(spec));
     });
-    engine::Assets::Add<ZELK_PrototypeContent>("ZELK_PrototypeContent", [](ZELK_PrototypeContent& asset) {
-        asset.vehicles = {ZELK_DemoVehicles::Instance()->vehicles.front()};
-    });
+    engine::Assets::Add<ZELK_PrototypeContent>(
+        "ZELK_PrototypeContent", [](ZELK_PrototypeContent& asset) { asset.vehicles = {ZELK_DemoVehicles::Instance()->vehicles.front()}; });
 }

@@ -11,7 +11,7 @@ public:
     bool indicatorsLeft = false, indicatorsRight = false, indicatorsAll = false;
     bool highBeamWithLowBeamOnly = false;
     bool tailLightFound = false;
-    float indicatorTimer = 0;                   // s
+    float indicatorTimer = 0;  // s
 
     void RegisterLight(ZELK_Light&) {}
 };

@@ -8,7 +8,8 @@
 
 namespace engine {
 
-template <class T> void AnimationClip::Add(std::vector<Track<T>>& tracks, Track<T> track) {
+template <class T>
+void AnimationClip::Add(std::vector<Track<T>>& tracks, Track<T> track) {
     if (track.keys.empty()) return;
     length = std::max(length, track.keys.back().time);
     tracks.push_back(std::move(track));
@@ -30,7 +31,8 @@ void AnimationClip::AddNumber(std::string node, std::vector<Key<float>> keys, vo
     Add(numbers, {std::move(node), std::move(keys), set});
 }
 
-template <class T> void AnimationClip::Sample(const std::vector<Track<T>>& tracks, SceneObject& root, float time) {
+template <class T>
+void AnimationClip::Sample(const std::vector<Track<T>>& tracks, SceneObject& root, float time) {
     for (const Track<T>& track : tracks) {
         SceneObject* const node = track.node.empty() ? &root : root.FindChild(track.node);
         if (node) track.set(*node, MixKeys(track.keys, &Key<T>::time, &Key<T>::value, time));

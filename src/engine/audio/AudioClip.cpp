@@ -13,7 +13,10 @@
 namespace engine {
 
 AudioClip::AudioClip(std::string name, int sampleRate, std::vector<float> samples)
-    : name(std::move(name)), sampleRate(sampleRate), sampleCount(static_cast<int>(samples.size())), samples(std::move(samples)),
+    : name(std::move(name)),
+      sampleRate(sampleRate),
+      sampleCount(static_cast<int>(samples.size())),
+      samples(std::move(samples)),
       state(sampleCount > 0 ? State::Loaded : State::Failed) {}
 
 AudioClip::AudioClip(std::string name, int sampleRate, int sampleCount, std::function<std::vector<float>()> make)

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-static std::vector<AudioListener*> listeners;   // the latest last
+static std::vector<AudioListener*> listeners;  // the latest last
 
 static const AtStart reset{[] { listeners.clear(); }};
 

@@ -7,8 +7,8 @@ namespace engine {
 
 namespace {
 
-constexpr int kLongestWay = 16;                 // groups: mixers can be led in a circle
-constexpr float kSilence = -80;                 // dB
+constexpr int kLongestWay = 16;  // groups: mixers can be led in a circle
+constexpr float kSilence = -80;  // dB
 
 }
 

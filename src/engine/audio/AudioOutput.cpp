@@ -15,7 +15,7 @@ namespace engine {
 
 namespace {
 
-constexpr int kSilentRate = 22050;              // Hz, without a sound card: nobody listens
+constexpr int kSilentRate = 22050;  // Hz, without a sound card: nobody listens
 constexpr int kCardRate = 48000;
 constexpr int kVoices = 256;
 
@@ -34,10 +34,10 @@ struct Device {
 
 std::mutex mutex;
 SDL_AudioDeviceID card = 0;
-int rate = 0;                                   // Hz, 0: stopped
-bool still = false;                             // all sound is paused
-long drawn = 0;                                 // frames since last asked
-double owed = 0;                                // frames that the clock asks for, with fractions
+int rate = 0;        // Hz, 0: stopped
+bool still = false;  // all sound is paused
+long drawn = 0;      // frames since last asked
+double owed = 0;     // frames that the clock asks for, with fractions
 std::vector<float> lastMix;
 
 void Draw(float* samples, int frames) {
@@ -69,8 +69,19 @@ int OpenCard() {
 }
 
 void OpenDevice() {
-    const ALCint attributes[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, rate,
-                                 ALC_MONO_SOURCES, kVoices, ALC_STEREO_SOURCES, 0, ALC_HRTF_SOFT, ALC_FALSE, 0};
+    const ALCint attributes[] = {ALC_FORMAT_CHANNELS_SOFT,
+                                 ALC_STEREO_SOFT,
+                                 ALC_FORMAT_TYPE_SOFT,
+                                 ALC_FLOAT_SOFT,
+                                 ALC_FREQUENCY,
+                                 rate,
+                                 ALC_MONO_SOURCES,
+                                 kVoices,
+                                 ALC_STEREO_SOURCES,
+                                 0,
+                                 ALC_HRTF_SOFT,
+                                 ALC_FALSE,
+                                 0};
     if (device.handle) {
         alcResetDeviceSOFT(device.handle, attributes);
         return;

@@ -16,8 +16,8 @@ public:
     static bool Started();
     static void SetAsleep(bool asleep);
 
-    static std::unique_lock<std::mutex> Hold();             // nothing is drawn meanwhile
-    static double Advance(double seconds, bool paused);     // while held; returns the seconds drawn since the last call
+    static std::unique_lock<std::mutex> Hold();          // nothing is drawn meanwhile
+    static double Advance(double seconds, bool paused);  // while held; returns the seconds drawn since the last call
     static std::span<const float> LastMix();
 };
 

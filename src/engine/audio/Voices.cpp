@@ -25,11 +25,11 @@ namespace engine {
 
 namespace {
 
-constexpr float kCut = 50;                      // m/s: who changes speed so much within a frame was moved, not driven
+constexpr float kCut = 50;  // m/s: who changes speed so much within a frame was moved, not driven
 
-std::vector<std::unique_ptr<Voice>> playing, idle;          // the idle ones will be used again
+std::vector<std::unique_ptr<Voice>> playing, idle;  // the idle ones will be used again
 std::vector<ALuint> freeHandles;
-ALuint filter = 0;                              // copied by each voice that it is given to
+ALuint filter = 0;  // copied by each voice that it is given to
 Motion ears;
 
 const AtStart reset{[] {
@@ -44,12 +44,12 @@ void SetVector(ALuint handle, ALenum name, Vector3 v) { alSource3f(handle, name,
 float GainBeyond(float ratio) { return 1 / std::sqrt(1 + std::pow(ratio, 4.0f)); }
 
 float TrebleOf(const LowPassFilter* filter) {
-    constexpr float kTreble = 5000, kOpen = 22000;          // Hz
+    constexpr float kTreble = 5000, kOpen = 22000;  // Hz
     return filter && filter->ActiveAndEnabled() && filter->cutoff < kOpen ? GainBeyond(kTreble / std::max(filter->cutoff, 1.0f)) : 1;
 }
 
 float BassOf(const HighPassFilter* filter) {
-    constexpr float kBass = 250, kOpen = 10;                // Hz
+    constexpr float kBass = 250, kOpen = 10;  // Hz
     return filter && filter->ActiveAndEnabled() && filter->cutoff > kOpen ? GainBeyond(filter->cutoff / kBass) : 1;
 }
 
@@ -57,7 +57,7 @@ void MakeHandles() {
     if (filter) return;
     alGenFilters(1, &filter);
     alFilteri(filter, AL_FILTER_TYPE, AL_FILTER_BANDPASS);
-    alGetError();                               // an older one must not end this loop
+    alGetError();  // an older one must not end this loop
     ALuint handle = 0;
     while (alGenSources(1, &handle), alGetError() == AL_NO_ERROR) freeHandles.push_back(handle);
 }

@@ -19,8 +19,8 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr double kUsualFrame = 1.0 / 60;            // s, also of the first one, which has nothing to be measured from
-constexpr double kLongestFrame = 0.1;               // s of game time: physics steps must not pile up after a long frame
+constexpr double kUsualFrame = 1.0 / 60;  // s, also of the first one, which has nothing to be measured from
+constexpr double kLongestFrame = 0.1;     // s of game time: physics steps must not pile up after a long frame
 
 double Seconds(Clock::duration duration) { return std::chrono::duration<double>(duration).count(); }
 
@@ -130,7 +130,7 @@ void Application::RunPhysicsSteps() {
 void Application::SetPaused(bool newPaused) {
     if (paused == newPaused) return;
     paused = newPaused;
-    lastFrame = {};                                 // all clocks stand meanwhile
+    lastFrame = {};  // all clocks stand meanwhile
     World::Call<&Component::OnPause>(paused);
     if (paused) CallGuarded([] { Preferences::Save(); });
 }

@@ -28,12 +28,12 @@ std::shared_ptr<void> Assets::Load(std::string_view name, const std::type_info& 
     const auto found = Entries().find(name);
     if (found == Entries().end() || found->second->type != type) return nullptr;
 
-    const std::shared_ptr<Entry> entry = found->second;     // its own filling may replace it
+    const std::shared_ptr<Entry> entry = found->second;  // its own filling may replace it
     if (!entry->asset) {
         try {
             entry->make(entry->asset);
         } catch (...) {
-            entry->asset = nullptr;         // nobody shall find it half filled
+            entry->asset = nullptr;  // nobody shall find it half filled
             throw;
         }
     }

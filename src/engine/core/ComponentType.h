@@ -12,6 +12,7 @@
 namespace engine {
 
 // All hooks, in the order of their numbers. The list cannot be had otherwise: a template cannot ask for a member by name.
+// clang-format off
 #define ENGINE_HOOKS(HOOK)                                                                                      \
     HOOK(OnCreate) HOOK(OnEnable) HOOK(OnStart) HOOK(OnPhysicsStep) HOOK(OnFrame) HOOK(OnLateFrame)             \
     HOOK(OnDisable) HOOK(OnDestroy)                                                                             \
@@ -20,18 +21,21 @@ namespace engine {
     HOOK(OnPointerEnter) HOOK(OnPointerExit) HOOK(OnPointerDown) HOOK(OnPointerUp) HOOK(OnPointerClick)         \
     HOOK(OnBeginDrag) HOOK(OnDrag) HOOK(OnEndDrag) HOOK(OnScroll) HOOK(OnSelect) HOOK(OnDeselect)               \
     HOOK(OnPanels) HOOK(OnPause) HOOK(OnFocus) HOOK(OnQuit)
+// clang-format on
 
 enum class HookNumber : int {
 #define HOOK(name) name,
     ENGINE_HOOKS(HOOK)
 #undef HOOK
-    Count
+        Count
 };
 
-template <auto Hook> struct HookTag {};
+template <auto Hook>
+struct HookTag {};
 
 // The number of &Component::OnFrame and its like.
-template <auto Hook> HookNumber NumberOf() {
+template <auto Hook>
+HookNumber NumberOf() {
 #define HOOK(name) \
     if (std::same_as<HookTag<Hook>, HookTag<&Component::name>>) return HookNumber::name;
     ENGINE_HOOKS(HOOK)
@@ -44,7 +48,8 @@ constexpr HookSet Bit(HookNumber hook) { return HookSet{1} << static_cast<int>(h
 
 // &T::OnFrame has another type than &Component::OnFrame when T or a base of it overrides the hook. One that cannot be named is private,
 // hence overridden.
-template <class T> constexpr HookSet OverriddenHooks() {
+template <class T>
+constexpr HookSet OverriddenHooks() {
     HookSet hooks = 0;
 #define HOOK(name) \
     if (!requires { requires std::same_as<decltype(&T::name), decltype(&Component::name)>; }) hooks |= Bit(HookNumber::name);
@@ -57,20 +62,21 @@ template <class T> constexpr HookSet OverriddenHooks() {
 
 struct ComponentType {
     const std::type_info& info;
-    int order;                                              // kExecutionOrder
+    int order;  // kExecutionOrder
     HookSet hooks;
-    std::uint32_t number;                                   // 0, 1, 2 ... of the classes in use
+    std::uint32_t number;  // 0, 1, 2 ... of the classes in use
 
     Component* (*make)();
-    void* (*reserve)();                                     // memory for a copy
-    void (*release)(void* memory);                          // of a copy that was not made
+    void* (*reserve)();             // memory for a copy
+    void (*release)(void* memory);  // of a copy that was not made
     void (*copy)(void* memory, const Component& source);
 
     static std::uint32_t NextNumber();
     std::uint64_t Rank(std::uint64_t joined) const { return std::uint64_t(order + (1 << 15)) << 48 | joined; }
 };
 
-template <class T> const ComponentType& ComponentTypeOf() {
+template <class T>
+const ComponentType& ComponentTypeOf() {
     static_assert(std::derived_from<T, Component>);
     static_assert(std::is_copy_constructible_v<T>, "a member cannot be copied: wrap it in Transient");
     static const ComponentType type{

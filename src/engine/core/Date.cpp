@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::int64_t kTicksPerSecond = 10'000'000;
 constexpr std::int64_t kTicksBefore1970 = 621'355'968'000'000'000;
-constexpr std::int64_t kSimulatedStart = 1'735'689'600;         // s since 1970: the first of January 2025
+constexpr std::int64_t kSimulatedStart = 1'735'689'600;  // s since 1970: the first of January 2025
 
 std::int64_t TicksSince1970() {
     if (Time::Simulated()) return kSimulatedStart * kTicksPerSecond + static_cast<std::int64_t>(Time::UnscaledNow() * kTicksPerSecond);

@@ -82,7 +82,7 @@ void Files::WriteText(const fs::path& path, std::string_view text) {
 }
 
 std::string Files::SafeName(std::string_view text) {
-    if (text == "." || text == "..") return std::string(text.size(), '_');      // they would name a folder
+    if (text == "." || text == "..") return std::string(text.size(), '_');  // they would name a folder
     std::string name(text);
     for (char& c : name)
         if (ForbiddenInNames().find(c) != std::string_view::npos) c = '_';

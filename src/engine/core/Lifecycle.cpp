@@ -39,15 +39,14 @@ void Lifecycle::InheritBelow(SceneObject& object) {
     for (SceneObject* child : object.children) InheritBelow(*child);
 }
 
-template <class Condition> void Lifecycle::Collect(const SceneObject& tree, Batch& batch, Condition condition) {
+template <class Condition>
+void Lifecycle::Collect(const SceneObject& tree, Batch& batch, Condition condition) {
     for (const auto& attached : tree.components)
         if (condition(*attached.component)) batch.Add(attached.component);
     for (const SceneObject* child : tree.children) Collect(*child, batch, condition);
 }
 
-void Lifecycle::SortByRank(Batch& batch) {
-    std::ranges::sort(batch.Items(), {}, &Component::rank);
-}
+void Lifecycle::SortByRank(Batch& batch) { std::ranges::sort(batch.Items(), {}, &Component::rank); }
 
 bool Lifecycle::MayBegin(const Component& component) {
     const SceneObject& host = *component.host;
@@ -150,7 +149,7 @@ void Lifecycle::Disable(Component& component) {
 void Lifecycle::Destroy(Component& component) {
     if (!component.created || std::exchange(component.ended, true)) return;
     CallGuarded([&] { component.OnDestroy(); });
-    Routines::StopAll(component);                           // those that others started there meanwhile
+    Routines::StopAll(component);  // those that others started there meanwhile
 }
 
 static Component& ComponentFrom(Object& object) {
@@ -181,7 +180,7 @@ void Lifecycle::LeaveMarked() {
         if (object) Mark(*object, 0);
     }
 
-    auto& marked = All().marked;                            // hooks may mark more
+    auto& marked = All().marked;  // hooks may mark more
     for (std::size_t i = 0; i < marked.size(); ++i)
         if (const Ref<Object> object = marked[i]) Leave(*object);
     marked.clear();
@@ -196,7 +195,7 @@ void Lifecycle::Leave(SceneObject& tree) {
     if (!PrepareToLeave(tree)) return;
     SceneObject* const trees[] = {&tree};
     do DisableAll(trees);
-    while (DestroyAll(trees));                              // hooks may have hung something living below
+    while (DestroyAll(trees));  // hooks may have hung something living below
     Bury(tree);
 }
 
@@ -259,17 +258,17 @@ void Lifecycle::Leave(Component& component) {
     Disable(component);
     Routines::StopAll(component);
     Destroy(component);
-    if (!component.Id().Alive()) return;                    // its object left meanwhile
+    if (!component.Id().Alive()) return;  // its object left meanwhile
 
     component.EndIdentity();
     std::erase_if(component.host->components, [&](const auto& attached) { return attached.component == &component; });
-    ++World::additions;                                     // a search may find the one behind it
+    ++World::additions;  // a search may find the one behind it
     All().left.push_back(&component);
     All().leftHooks |= component.type->hooks;
 }
 
 void Lifecycle::Bury(SceneObject& tree) {
-    if (!tree.Id().Alive()) return;                         // a tree around it left meanwhile
+    if (!tree.Id().Alive()) return;  // a tree around it left meanwhile
     EndIdentities(tree);
     std::erase(tree.Siblings(), &tree);
     tree.parent = nullptr;
@@ -300,7 +299,7 @@ void Lifecycle::FreeMemory() {
     std::erase_if(all.newcomers, gone);
     all.leftHooks = 0;
 
-    for (std::size_t i = 0; i < all.left.size(); ++i) delete all.left[i];      // a component before its object
+    for (std::size_t i = 0; i < all.left.size(); ++i) delete all.left[i];  // a component before its object
     all.left.clear();
 }
 
@@ -312,7 +311,8 @@ void Lifecycle::HookList::SortNewcomers() {
     sorted = components.size();
 }
 
-template <class Function> void Lifecycle::Visit(HookNumber hook, Function call) {
+template <class Function>
+void Lifecycle::Visit(HookNumber hook, Function call) {
     HookList& list = All().hooks[static_cast<int>(hook)];
     list.SortNewcomers();
     ++list.visits;

@@ -14,7 +14,8 @@
 namespace engine {
 
 // What leaves a hook is logged and ends only that call.
-template <class Function> void CallGuarded(Function&& function) {
+template <class Function>
+void CallGuarded(Function&& function) {
     try {
         function();
     } catch (...) {
@@ -27,25 +28,25 @@ public:
     // The roots of the scene with kept objects, and of the templates.
     static std::vector<SceneObject*>& Roots(bool inScene);
 
-    static void Begin(std::span<SceneObject* const> trees);             // new ones, as one batch
+    static void Begin(std::span<SceneObject* const> trees);  // new ones, as one batch
     static void Begin(Component& component);
-    static void Update(SceneObject& tree);                  // after it got another place or flag
+    static void Update(SceneObject& tree);  // after it got another place or flag
     static void SetEnabled(Component& component, bool enabled);
 
     static void Mark(Object& object, double afterSeconds);  // begins nothing any more, and leaves with the next LeaveMarked
     static void LeaveMarked();
-    static void Leave(Object& object);                      // last hooks, then references read as absent
+    static void Leave(Object& object);  // last hooks, then references read as absent
     static void Leave(SceneObject& tree);
     static void Leave(Component& component);
-    static void LeaveScene(bool keptToo);                   // all objects but those kept across scenes
-    static void FreeMemory();                               // of all that left; only between frames
+    static void LeaveScene(bool keptToo);  // all objects but those kept across scenes
+    static void FreeMemory();              // of all that left; only between frames
 
     static void StartNewcomers();
     static void StepPhysics();
     static void Frame();
     static void LateFrame();
     static void Call(HookNumber hook, const std::function<void(Component&)>& call);
-    static bool Called(const Component& component, HookNumber hook);    // is it called for this hook at present
+    static bool Called(const Component& component, HookNumber hook);  // is it called for this hook at present
     static bool MayRunRoutines(const Component& component);
 
 private:
@@ -61,7 +62,7 @@ private:
     };
     struct Timed {
         Ref<Object> object;
-        double due;                                         // game time
+        double due;  // game time
     };
     struct Lists {
         std::vector<SceneObject*> sceneRoots, templates;
@@ -69,8 +70,8 @@ private:
         std::vector<Component*> newcomers, starting;
         std::vector<Ref<Object>> marked;
         std::vector<Timed> timed;
-        std::vector<Object*> left;                          // whose memory is still to be given back
-        HookSet leftHooks = 0;                              // whose lists name some of them
+        std::vector<Object*> left;  // whose memory is still to be given back
+        HookSet leftHooks = 0;      // whose lists name some of them
         std::uint64_t joined = 0;
     };
     static Lists& All();
@@ -78,7 +79,8 @@ private:
     static bool Inherit(SceneObject& object);
     static void InheritBelow(SceneObject& object);
     static bool MayBegin(const Component& component);
-    template <class Condition> static void Collect(const SceneObject& tree, Batch& batch, Condition condition);
+    template <class Condition>
+    static void Collect(const SceneObject& tree, Batch& batch, Condition condition);
     static void SortByRank(Batch& batch);
     static void Begin(Batch& batch);
     static void End(const SceneObject& tree);
@@ -91,7 +93,8 @@ private:
     static bool DestroyAll(std::span<SceneObject* const> trees);
     static void Bury(SceneObject& tree);
     static void EndIdentities(SceneObject& tree);
-    template <class Function> static void Visit(HookNumber hook, Function call);
+    template <class Function>
+    static void Visit(HookNumber hook, Function call);
 };
 
 }

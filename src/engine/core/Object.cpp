@@ -43,8 +43,6 @@ Object::~Object() { identity.End(); }
 
 void Object::EndIdentity() { identity.End(); }
 
-void ThrowMissingObject(const std::type_info& wanted) {
-    throw MissingObject("There is no " + std::string(TypeName(wanted)));
-}
+void ThrowMissingObject(const std::type_info& wanted) { throw MissingObject("There is no " + std::string(TypeName(wanted))); }
 
 }

@@ -18,7 +18,7 @@ namespace {
 using Tree = nlohmann::basic_json<std::map, std::vector, std::string, bool, std::int64_t, std::uint64_t, float>;
 
 struct Store {
-    std::filesystem::path folder;       // that the values were read from; empty: not read yet
+    std::filesystem::path folder;  // that the values were read from; empty: not read yet
     Tree values;
     bool changed = false;
 };
@@ -56,7 +56,7 @@ const Tree* Find(std::string_view key) {
 
 void Set(std::string_view key, Tree value) {
     try {
-        Tree(key).dump();               // throws when it is not UTF-8
+        Tree(key).dump();  // throws when it is not UTF-8
         value.dump();
     } catch (const Tree::exception&) {
         throw PreferencesError("Preferences can only hold UTF-8 text");

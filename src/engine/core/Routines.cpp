@@ -42,7 +42,7 @@ void Routines::Advance(Started& started) {
 void Routines::End(Started& started) {
     if (!started.routine) return;
     --started.owner->routines;
-    const auto routine = std::exchange(started.routine, std::nullopt);      // its guards see it as ended
+    const auto routine = std::exchange(started.routine, std::nullopt);  // its guards see it as ended
 }
 
 void Routines::Stop(Started& started) {
@@ -66,7 +66,8 @@ bool Routines::Due(const Started& started) {
     }
 }
 
-template <class Condition> void Routines::Resume(Condition due) {
+template <class Condition>
+void Routines::Resume(Condition due) {
     for (std::size_t i = 0, end = all.size(); i < end; ++i)
         if (const auto started = all[i]; started->routine && due(*started)) Advance(*started);
     std::erase_if(all, [](const auto& started) { return !started->routine; });

@@ -12,13 +12,13 @@
 namespace engine {
 
 struct RoutineHandle::Started {
-    std::optional<Routine> routine;         // none once it has ended
+    std::optional<Routine> routine;  // none once it has ended
     Component* owner;
     Wait wait;
-    std::int64_t since = 0;                 // the frame, step or end of frame in which the wait began
-    double due = 0;                         // on the clock that it waits for
+    std::int64_t since = 0;  // the frame, step or end of frame in which the wait began
+    double due = 0;          // on the clock that it waits for
     bool advancing = false;
-    bool stopped = false;                   // by itself: it runs on to its next wait
+    bool stopped = false;  // by itself: it runs on to its next wait
 };
 
 class Routines {
@@ -27,7 +27,7 @@ public:
     static void Stop(RoutineHandle::Started& started);
     static void StopAll(Component& owner);
 
-    static void AfterFrameHooks();          // waits for frames and for both kinds of time
+    static void AfterFrameHooks();  // waits for frames and for both kinds of time
     static void BeginStep();
     static void AfterStep();
     static void AtFrameEnd();
@@ -38,9 +38,10 @@ private:
     static void Advance(Started& started);
     static void End(Started& started);
     static bool Due(const Started& started);
-    template <class Condition> static void Resume(Condition due);
+    template <class Condition>
+    static void Resume(Condition due);
 
-    inline static std::vector<std::shared_ptr<Started>> all;        // by start
+    inline static std::vector<std::shared_ptr<Started>> all;  // by start
     inline static std::int64_t step = 0, frameEnd = 0;
 };
 

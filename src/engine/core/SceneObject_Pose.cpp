@@ -70,7 +70,7 @@ void SceneObject::ShowAt(Vector3 position, Quaternion rotation) {
     localRotation = parent ? glm::conjugate(parent->Rotation()) * rotation : rotation;
     world.known = false;
     World();
-    world.position = position;                                      // reads back as shown, whatever the parent
+    world.position = position;  // reads back as shown, whatever the parent
     world.rotation = rotation;
 }
 
@@ -91,9 +91,7 @@ void SceneObject::SetLocalScale(Vector3 scale) {
 
 void SceneObject::SetPosition(Vector3 position) { SetLocalPosition(parent ? parent->PointToLocal(position) : position); }
 
-void SceneObject::SetRotation(Quaternion rotation) {
-    SetLocalRotation(parent ? glm::conjugate(parent->Rotation()) * rotation : rotation);
-}
+void SceneObject::SetRotation(Quaternion rotation) { SetLocalRotation(parent ? glm::conjugate(parent->Rotation()) * rotation : rotation); }
 
 Vector3 SceneObject::WorldScale() const {
     const Matrix3& stretch = World().stretch;

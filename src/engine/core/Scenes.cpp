@@ -18,7 +18,7 @@ struct Scene {
 struct Waiting {
     std::string path;
     std::shared_ptr<SceneLoad> load;
-    bool pictureShown;                              // the loading panel's
+    bool pictureShown;  // the loading panel's
 };
 
 std::vector<Scene> scenes;

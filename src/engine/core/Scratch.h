@@ -8,7 +8,8 @@ namespace engine {
 
 // A list on a stack allocator, for the length of one call and without allocations once warm: the lists of nested calls lie behind each other.
 // Fill it before anything is called that might need one, too.
-template <class T> class Scratch {
+template <class T>
+class Scratch {
 public:
     Scratch() : first(memory.size()) {}
     ~Scratch() { memory.resize(first); }
@@ -20,7 +21,7 @@ public:
     }
     std::size_t Size() const { return count; }
     T operator[](std::size_t index) const { return memory[first + index]; }
-    std::span<T> Items() { return {memory.data() + first, count}; }         // until the next call that may need a list
+    std::span<T> Items() { return {memory.data() + first, count}; }  // until the next call that may need a list
 
 private:
     inline static std::vector<T> memory;

@@ -23,7 +23,8 @@ public:
 
     // The component as the wanted type; null when it is of another one.
     void* In(Component* component, std::uint32_t type) {
-        if (type >= offsets.size() || offsets[type] == kUnknown) [[unlikely]] Learn(*component, type);
+        if (type >= offsets.size() || offsets[type] == kUnknown) [[unlikely]]
+            Learn(*component, type);
         const std::int32_t offset = offsets[type];
         return offset == kOther ? nullptr : reinterpret_cast<std::byte*>(component) + offset;
     }
@@ -33,9 +34,10 @@ private:
     void Learn(Component& component, std::uint32_t type);
 
     Cast cast;
-    std::vector<std::int32_t> offsets;          // from the component to its part of the wanted type, by class
+    std::vector<std::int32_t> offsets;  // from the component to its part of the wanted type, by class
 };
-template <class T> inline constinit WantedType kWanted{[](Object& component) -> void* { return dynamic_cast<T*>(&component); }};
+template <class T>
+inline constinit WantedType kWanted{[](Object& component) -> void* { return dynamic_cast<T*>(&component); }};
 
 // The components of a tree, or of the whole scene, as they stood at the beginning of a visit.
 class FoundComponents {
@@ -43,7 +45,8 @@ public:
     FoundComponents(const SceneObject& tree, WantedType& wanted, Inactive inactive);
     FoundComponents(WantedType& wanted, Inactive inactive);
 
-    template <class Function> void Visit(Function visit) const {
+    template <class Function>
+    void Visit(Function visit) const {
         for (std::size_t i = 0; i < found.Size(); ++i)
             if (const Found next = found[i]; next.id.Alive()) visit(next.part);
     }

@@ -16,8 +16,9 @@ namespace engine {
 
 namespace {
 
-template <class... Format> std::string Digits(Format... format) {
-    char text[400];                             // the largest double has 309 digits before the point
+template <class... Format>
+std::string Digits(Format... format) {
+    char text[400];  // the largest double has 309 digits before the point
     return {text, std::to_chars(text, text + sizeof text, format...).ptr};
 }
 
@@ -55,12 +56,14 @@ std::string Grouped(std::string text) {
 }
 
 // The shortest text that reads back to the same number, without an exponent where people do not expect one.
-template <class Number> std::string Exact(Number value) {
+template <class Number>
+std::string Exact(Number value) {
     const bool plain = value == 0 || (value >= Number(1e-4) && value < Number(1e7));
     return Digits(value, plain ? std::chars_format::fixed : std::chars_format::scientific);
 }
 
-template <class Number> std::string Write(Number value, std::string_view pattern) {
+template <class Number>
+std::string Write(Number value, std::string_view pattern) {
     if (std::isnan(value)) return "NaN";
     if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
 
@@ -78,14 +81,14 @@ template <class Number> std::string Write(Number value, std::string_view pattern
         case 'R': text = WithExponent(Exact(size)); break;
         default: text = Picture(size, pattern);
     }
-    const bool zero = text.find_first_of("123456789") == text.npos;     // no minus sign before zeros
+    const bool zero = text.find_first_of("123456789") == text.npos;  // no minus sign before zeros
     return std::signbit(value) && !zero ? "-" + text : text;
 }
 
 char ToUpper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
 char ToLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 
-bool BeginsCharacter(char byte) { return (byte & 0xC0) != 0x80; }       // in UTF-8
+bool BeginsCharacter(char byte) { return (byte & 0xC0) != 0x80; }  // in UTF-8
 
 }
 
@@ -99,7 +102,7 @@ std::string ToText(const Object& object) {
 }
 
 std::string_view TypeName(const std::type_info& type) {
-    static auto& names = *new std::map<std::type_index, std::string>;   // read until the very end of the program
+    static auto& names = *new std::map<std::type_index, std::string>;  // read until the very end of the program
     std::string& name = names[type];
     if (name.empty()) {
         const std::unique_ptr<char, void (*)(void*)> readable(abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
@@ -139,7 +142,7 @@ std::string_view FirstCharacters(std::string_view text, int count) {
 
 std::size_t Utf16Length(std::string_view text) {
     std::size_t length = 0;
-    for (const char byte : text) length += BeginsCharacter(byte) + (static_cast<unsigned char>(byte) >= 0xF0);      // beyond 16 bits: two
+    for (const char byte : text) length += BeginsCharacter(byte) + (static_cast<unsigned char>(byte) >= 0xF0);  // beyond 16 bits: two
     return length;
 }
 

@@ -28,7 +28,7 @@ struct Unfinished {
 };
 
 struct Job {
-    Unfinished mark;                // leaves after what the work owned
+    Unfinished mark;  // leaves after what the work owned
     std::function<void()> work;
 
     void operator()() const { work(); }
@@ -66,7 +66,7 @@ void Tasks::RunParts(int count, int batch, void (*part)(void* context, int first
 
 int Tasks::ProcessorCount() {
     if (chosenProcessorCount > 0) return chosenProcessorCount;
-    if (Time::Simulated()) return 4;        // the same on every machine
+    if (Time::Simulated()) return 4;  // the same on every machine
     return RealProcessorCount();
 }
 

@@ -71,7 +71,7 @@ void TreeCopy::MakeComponents() {
         if (!entries[i].memory) continue;
         const auto& source = static_cast<const Component&>(*entries[i].source);
         source.type->copy(entries[i].memory, source);
-        entries[i].memory = nullptr;                        // belongs to the object from here on
+        entries[i].memory = nullptr;  // belongs to the object from here on
         auto& copy = static_cast<Component&>(CopyOf(source));
         copy.host->components.push_back({&copy, source.type->number});
     }

@@ -15,7 +15,7 @@ class SceneObject;
 
 class TreeCopy {
 public:
-    static TreeCopy* Current() { return current; }          // null at almost any time
+    static TreeCopy* Current() { return current; }  // null at almost any time
 
     // Makes the copy, in no scene: first the places of all objects and components, then the components' contents.
     explicit TreeCopy(const SceneObject& source);
@@ -23,11 +23,12 @@ public:
     TreeCopy(const TreeCopy&) = delete;
 
     SceneObject& Root() const { return *root; }
-    Object& CopyOf(const Object& source) const;             // itself when it is not part of the tree
+    Object& CopyOf(const Object& source) const;  // itself when it is not part of the tree
 
     // The same part of the object's copy.
     void* Follow(const void* part, Identity& identity) const;
-    template <class T> std::shared_ptr<T> Follow(const std::shared_ptr<T>& record) {
+    template <class T>
+    std::shared_ptr<T> Follow(const std::shared_ptr<T>& record) {
         if (!record) return {};
         if (const auto known = records.find(record.get()); known != records.end()) return std::static_pointer_cast<T>(known->second);
         const auto copy = std::make_shared<T>(*record);
@@ -41,9 +42,9 @@ private:
 
     struct Entry {
         const Object* source;
-        std::ptrdiff_t offset;                              // from any part of the source to the same part of the copy
-        Identity identity;                                  // the copy's
-        void* memory = nullptr;                             // reserved for a component that is still to be made
+        std::ptrdiff_t offset;   // from any part of the source to the same part of the copy
+        Identity identity;       // the copy's
+        void* memory = nullptr;  // reserved for a component that is still to be made
     };
 
     SceneObject& CopyObjects(const SceneObject& source, SceneObject* parent);
@@ -52,7 +53,7 @@ private:
     void Finish();
     void Abandon();
     const Entry* Find(Identity source) const;
-    bool Makes(const Object& copy, const Object& source) const;         // or is it a stray copy
+    bool Makes(const Object& copy, const Object& source) const;  // or is it a stray copy
 
     inline static constinit thread_local TreeCopy* current = nullptr;
 

@@ -104,9 +104,10 @@ std::unique_ptr<DeviceLayout> Keyboard() {
     Builder keyboard{"Keyboard", Kind::Keyboard};
     for (char letter = 'a'; letter <= 'z'; ++letter) keyboard.Add(std::string(1, letter), "Key");
     for (char digit = '0'; digit <= '9'; ++digit) keyboard.Add(std::string(1, digit), "Key");
-    for (const char* key : {"escape", "space", "enter", "numpadEnter", "leftArrow", "rightArrow", "upArrow", "downArrow",
-                            "leftBracket", "rightBracket", "tab", "backspace", "delete", "insert", "home", "end", "pageUp", "pageDown",
-                            "minus", "equals", "comma", "period", "slash", "backslash", "semicolon", "quote", "backquote", "capsLock"})
+    for (const char* key : {"escape",    "space",       "enter",        "numpadEnter", "leftArrow", "rightArrow", "upArrow",
+                            "downArrow", "leftBracket", "rightBracket", "tab",         "backspace", "delete",     "insert",
+                            "home",      "end",         "pageUp",       "pageDown",    "minus",     "equals",     "comma",
+                            "period",    "slash",       "backslash",    "semicolon",   "quote",     "backquote",  "capsLock"})
         keyboard.Add(key, "Key");
     for (int i = 0; i <= 9; ++i) keyboard.Add("numpad" + std::to_string(i), "Key");
     for (int i = 1; i <= 12; ++i) keyboard.Add("f" + std::to_string(i), "Key");

@@ -23,22 +23,22 @@ struct DeviceLayout {
     std::vector<InputControl> controls;
     std::vector<Share> shares;
 
-    int IndexOf(std::string_view control) const;            // -1: none
-    bool BasedOn(const DeviceLayout& other) const;          // or the same
+    int IndexOf(std::string_view control) const;    // -1: none
+    bool BasedOn(const DeviceLayout& other) const;  // or the same
 
-    static const DeviceLayout* Find(std::string_view name); // null: unknown
+    static const DeviceLayout* Find(std::string_view name);  // null: unknown
     static bool ControlBasedOn(std::string_view layout, std::string_view base);
 };
 
 // "<Gamepad>/leftStick/up" in its two halves; one "/" may stand before it.
 struct ControlPath {
-    const DeviceLayout* device = nullptr;                   // null: no path, or an unknown layout
-    int control = -1;                                       // -1: none, or unknown
+    const DeviceLayout* device = nullptr;  // null: no path, or an unknown layout
+    int control = -1;                      // -1: none, or unknown
     bool wholeDevice = false;
 
     explicit ControlPath(std::string_view path);
     bool Known() const { return wholeDevice || control >= 0; }
-    bool Names(const InputControl& other) const;            // a whole device names all its controls
+    bool Names(const InputControl& other) const;  // a whole device names all its controls
 };
 
 }

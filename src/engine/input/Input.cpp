@@ -17,7 +17,7 @@ namespace engine {
 
 namespace {
 
-constexpr std::string_view kMouseButtons[] = {"leftButton", "rightButton", "middleButton"};     // pointers -1, -2, -3
+constexpr std::string_view kMouseButtons[] = {"leftButton", "rightButton", "middleButton"};  // pointers -1, -2, -3
 
 void TellUnknownPath(std::string_view path) {
     static std::set<std::string, std::less<>> told;
@@ -32,7 +32,8 @@ bool AddsUp(const InputControl& control) { return control.path == "delta" || con
 
 static const AtStart reset{&Input::Reset};
 
-template <class Visit> void Input::EachControl(std::string_view path, Visit visit) {
+template <class Visit>
+void Input::EachControl(std::string_view path, Visit visit) {
     const ControlPath wanted{path};
     if (!wanted.Known()) TellUnknownPath(path);
     if (wanted.control < 0) return;
@@ -206,11 +207,15 @@ void Input::TellTouch(InputDevice& device, const InputControl& control, Vector2 
     const Vector2 place = device.Find(position)->vector;
     const InputControl& touch = *device.Find(press);
     const bool moved = &control != &touch;
-    if (moved ? !touch.held : touch.held == wasHeld) return;        // in the air; or nothing new
+    if (moved ? !touch.held : touch.held == wasHeld) return;  // in the air; or nothing new
 
     using Kind = InputEvent::Kind;
-    events.push_back({.kind = moved ? Kind::PointerMove : touch.held ? Kind::PointerDown : Kind::PointerUp,
-                      .pointer = finger, .position = place, .delta = moved ? movement : Vector2{}});
+    events.push_back({.kind = moved        ? Kind::PointerMove
+                              : touch.held ? Kind::PointerDown
+                                           : Kind::PointerUp,
+                      .pointer = finger,
+                      .position = place,
+                      .delta = moved ? movement : Vector2{}});
 
     // The first finger down also is the screen's pointer.
     if (device.firstFinger < 0) device.firstFinger = finger;

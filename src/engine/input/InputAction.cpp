@@ -17,8 +17,8 @@ namespace {
 
 // Where a part of a composite pulls it.
 Vector2 DirectionOf(std::string_view part) {
-    static constexpr std::pair<std::string_view, Vector2> kDirections[] = {
-        {"positive", {1, 0}}, {"negative", {-1, 0}}, {"right", {1, 0}}, {"left", {-1, 0}}, {"up", {0, 1}}, {"down", {0, -1}}};
+    static constexpr std::pair<std::string_view, Vector2> kDirections[] = {{"positive", {1, 0}}, {"negative", {-1, 0}}, {"right", {1, 0}},
+                                                                           {"left", {-1, 0}},    {"up", {0, 1}},        {"down", {0, -1}}};
     for (const auto& [name, direction] : kDirections)
         if (SameIgnoringCase(part, name)) return direction;
     return {};

@@ -159,7 +159,8 @@ void InputActions::LoadOverrides(std::string_view json) {
 }
 
 // By index, since handlers may add to the lists meanwhile.
-template <class Visit> void InputActions::Each(Visit visit) {
+template <class Visit>
+void InputActions::Each(Visit visit) {
     for (std::size_t asset = 0; asset < All().size(); ++asset)
         for (std::size_t map = 0; map < All()[asset]->maps.size(); ++map)
             for (std::size_t action = 0; action < All()[asset]->maps[map]->actions.size(); ++action)

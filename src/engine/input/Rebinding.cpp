@@ -37,7 +37,7 @@ void Rebinding::Cancel() {
     if (state != State::Started) return;
     state = State::Cancelled;
     std::erase(asking, this);
-    if (const auto call = onCancel) call(*this);        // a copy: the call may destroy this object
+    if (const auto call = onCancel) call(*this);  // a copy: the call may destroy this object
 }
 
 bool Rebinding::Accepts(const InputControl& control) const {
@@ -74,7 +74,7 @@ bool Rebinding::Offer(std::span<const InputControl* const> pressed) {
 void Rebinding::AnswerAll() {
     const std::vector<Rebinding*> questions = asking;
     for (Rebinding* question : questions) {
-        if (std::find(asking.begin(), asking.end(), question) == asking.end()) continue;        // gone in an earlier one's callback
+        if (std::find(asking.begin(), asking.end(), question) == asking.end()) continue;  // gone in an earlier one's callback
         if (question->cancelPressed) question->Cancel();
         else if (question->answer) question->Answer();
     }

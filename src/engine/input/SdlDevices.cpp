@@ -16,6 +16,7 @@ struct Key {
 };
 
 // Keys are places on the keyboard, whatever is printed on them.
+// clang-format off
 constexpr Key kKeys[] = {
     {SDL_SCANCODE_A, "a"}, {SDL_SCANCODE_B, "b"}, {SDL_SCANCODE_C, "c"}, {SDL_SCANCODE_D, "d"}, {SDL_SCANCODE_E, "e"},
     {SDL_SCANCODE_F, "f"}, {SDL_SCANCODE_G, "g"}, {SDL_SCANCODE_H, "h"}, {SDL_SCANCODE_I, "i"}, {SDL_SCANCODE_J, "j"},
@@ -44,8 +45,9 @@ constexpr Key kKeys[] = {
 constexpr const char* kGamepadButtons[SDL_CONTROLLER_BUTTON_MAX] = {
     "buttonSouth", "buttonEast", "buttonWest", "buttonNorth", "select", nullptr, "start", "leftStickPress", "rightStickPress",
     "leftShoulder", "rightShoulder", "dpad/up", "dpad/down", "dpad/left", "dpad/right"};
+// clang-format on
 
-constexpr float kNotch = 120;                   // of a mouse wheel
+constexpr float kNotch = 120;  // of a mouse wheel
 
 constexpr const char* kMouseButtons[] = {nullptr, "leftButton", "middleButton", "rightButton"};
 
@@ -70,10 +72,10 @@ Vector2 FromBelow(Vector2 pixel) { return {pixel.x, static_cast<float>(Screen::h
 }
 
 void SdlDevices::PrepareSdl() {
-    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");              // else each touch would arrive twice
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // else each touch would arrive twice
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-    SDL_SetHint(SDL_HINT_ACCELEROMETER_AS_JOYSTICK, "0");       // it would be taken for a gear lever
-    SDL_SetHint(SDL_HINT_GAMECONTROLLER_USE_BUTTON_LABELS, "0");        // buttons are places, too
+    SDL_SetHint(SDL_HINT_ACCELEROMETER_AS_JOYSTICK, "0");         // it would be taken for a gear lever
+    SDL_SetHint(SDL_HINT_GAMECONTROLLER_USE_BUTTON_LABELS, "0");  // buttons are places, too
 }
 
 SdlDevices::SdlDevices() {
@@ -162,7 +164,7 @@ void SdlDevices::LabelKeys() {
 }
 
 void SdlDevices::HandleFinger(const SDL_TouchFingerEvent& event) {
-    if (SDL_GetTouchDeviceType(event.touchId) == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE) return;        // a laptop's touchpad moves the mouse
+    if (SDL_GetTouchDeviceType(event.touchId) == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE) return;  // a laptop's touchpad moves the mouse
     if (!touchscreen) touchscreen = &Input::AddDevice("Touchscreen");
 
     const Finger finger{event.touchId, event.fingerId};
@@ -250,7 +252,7 @@ void SdlDevices::ReadSensors() {
 
 // The sensor feels what holds the phone up, and never turns with the picture.
 Vector2 SdlDevices::PullInPicture(Vector2 acceleration, SDL_DisplayOrientation orientation) {
-    constexpr float kGravity = 9.80665f;        // m/s2 in one g
+    constexpr float kGravity = 9.80665f;  // m/s2 in one g
     const Vector2 pull = -acceleration / kGravity;
     switch (orientation) {
         case SDL_ORIENTATION_LANDSCAPE: return {-pull.y, pull.x};

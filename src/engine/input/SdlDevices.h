@@ -17,19 +17,19 @@ class InputDevice;
 // The devices that the operating system knows. Translates SDL's events into changes of theirs.
 class SdlDevices {
 public:
-    static void PrepareSdl();                   // before SDL starts
+    static void PrepareSdl();  // before SDL starts
 
     SdlDevices();
     ~SdlDevices();
     SdlDevices(const SdlDevices&) = delete;
 
     void Handle(const SDL_Event& event);
-    void ReadSensors();                         // once per frame
+    void ReadSensors();  // once per frame
 
-    static Vector2 PullInPicture(Vector2 acceleration, SDL_DisplayOrientation orientation);     // g, from m/s2 of the upright phone
+    static Vector2 PullInPicture(Vector2 acceleration, SDL_DisplayOrientation orientation);  // g, from m/s2 of the upright phone
 
 private:
-    struct Stick {                              // a gamepad, or anything else with buttons and axes
+    struct Stick {  // a gamepad, or anything else with buttons and axes
         SDL_JoystickID id = 0;
         SDL_GameController* gamepad = nullptr;
         SDL_Joystick* joystick = nullptr;
@@ -50,10 +50,10 @@ private:
     void HandleJoystick(const SDL_Event& event);
 
     InputDevice *keyboard = nullptr, *mouse = nullptr, *touchscreen = nullptr, *accelerometer = nullptr;
-    SDL_Sensor* sensor = nullptr;               // open only while the accelerometer is enabled
+    SDL_Sensor* sensor = nullptr;  // open only while the accelerometer is enabled
     int sensorIndex = -1;
     std::vector<Stick> sticks;
-    std::array<std::optional<Finger>, 10> fingers;          // the system's numbers, by ours
+    std::array<std::optional<Finger>, 10> fingers;  // the system's numbers, by ours
 };
 
 }

@@ -5,7 +5,7 @@ namespace engine {
 bool Bounds::Touches(const Frustum& planes) const {
     const Vector3 center = Center(), half = Half();
     for (const Plane& plane : planes) {
-        const float reach = glm::dot(glm::abs(plane.normal), half);     // of the corner that lies furthest inward
+        const float reach = glm::dot(glm::abs(plane.normal), half);  // of the corner that lies furthest inward
         if (glm::dot(plane.normal, center) + plane.distance + reach < 0) return false;
     }
     return true;

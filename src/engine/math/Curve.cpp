@@ -12,7 +12,7 @@ float Slope(const Curve::Key& a, const Curve::Key& b) { return a.x == b.x ? 0 : 
 
 float Curve::At(float x) const {
     if (keys.empty()) return 0;
-    if (!(x > keys.front().x)) return keys.front().y;       // NaN, too
+    if (!(x > keys.front().x)) return keys.front().y;  // NaN, too
     if (x >= keys.back().x) return keys.back().y;
 
     const auto next = std::upper_bound(keys.begin(), keys.end(), x, [](float value, const Key& key) { return value < key.x; });

@@ -16,11 +16,23 @@ using Flags = std::int32_t __attribute__((vector_size(16)));
 inline float Select(bool which, float yes, float no) { return which ? yes : no; }
 inline Floats Select(Flags which, Floats yes, Floats no) { return which ? yes : no; }
 
-template <class Real> Real All(float value) { return Real{} + value; }      // the same number everywhere
+template <class Real>
+Real All(float value) {
+    return Real{} + value;
+}  // the same number everywhere
 
-template <class Real> Real Min(Real a, Real b) { return Select(b < a, b, a); }
-template <class Real> Real Max(Real a, Real b) { return Select(a < b, b, a); }
-template <class Real> Real AtLeast(Real value, float low) { return Max(All<Real>(low), value); }      // low also for NaN
+template <class Real>
+Real Min(Real a, Real b) {
+    return Select(b < a, b, a);
+}
+template <class Real>
+Real Max(Real a, Real b) {
+    return Select(a < b, b, a);
+}
+template <class Real>
+Real AtLeast(Real value, float low) {
+    return Max(All<Real>(low), value);
+}  // low also for NaN
 
 inline Floats Clamp(Floats value, Floats low, Floats high) { return Min(Max(value, low), high); }
 inline Floats Clamp01(Floats value) { return Clamp(value, All<Floats>(0), All<Floats>(1)); }

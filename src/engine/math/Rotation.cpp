@@ -2,12 +2,10 @@
 
 namespace engine {
 
-Quaternion FromEuler(Vector3 degrees) {
-    return TurnAbout(kUp, degrees.y) * TurnAbout(kRight, degrees.x) * TurnAbout(kForward, degrees.z);
-}
+Quaternion FromEuler(Vector3 degrees) { return TurnAbout(kUp, degrees.y) * TurnAbout(kRight, degrees.x) * TurnAbout(kForward, degrees.z); }
 
 Vector3 ToEuler(Quaternion q) {
-    const glm::mat3 m = glm::mat3_cast(glm::normalize(q));      // m[column][row]
+    const glm::mat3 m = glm::mat3_cast(glm::normalize(q));  // m[column][row]
     const float cosPitch = std::hypot(m[0].y, m[1].y);
 
     Vector3 radians;
@@ -16,7 +14,7 @@ Vector3 ToEuler(Quaternion q) {
         radians.y = std::atan2(m[2].x, m[2].z);
         radians.z = std::atan2(m[0].y, m[1].y);
     } else {
-        radians.y = std::atan2(-m[0].z, m[0].x);    // straight up or down, yaw and roll are one: all of it is yaw
+        radians.y = std::atan2(-m[0].z, m[0].x);  // straight up or down, yaw and roll are one: all of it is yaw
     }
     const Vector3 degrees = glm::degrees(radians);
     return {Wrap360(degrees.x), Wrap360(degrees.y), Wrap360(degrees.z)};
@@ -40,8 +38,8 @@ Quaternion TurnFromTo(Vector3 from, Vector3 to) {
     const Vector3 a = NormalizedOrZero(from), b = NormalizedOrZero(to);
     if (a == Vector3() || b == Vector3()) return {};
     const Vector3 middle = NormalizedOrZero(a + b);
-    if (middle == Vector3()) return Quaternion(0, AnyPerpendicular(a));      // opposite: half round
-    return Quaternion(glm::dot(a, middle), glm::cross(a, middle));      // twice the angle to the middle
+    if (middle == Vector3()) return Quaternion(0, AnyPerpendicular(a));  // opposite: half round
+    return Quaternion(glm::dot(a, middle), glm::cross(a, middle));       // twice the angle to the middle
 }
 
 float AngleBetween(Quaternion a, Quaternion b) {

@@ -8,7 +8,7 @@ float Follow(float value, float target, float& velocity, float time, float dt, f
     const float T = std::max(time, 0.0001f);
     const float omega = 2 / T;
     const float x = omega * dt;
-    const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);       // e^-x, near enough for any step
+    const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);  // e^-x, near enough for any step
 
     const float away = Clamp(value - target, -maxSpeed * T, maxSpeed * T);
     const float drift = (velocity + omega * away) * dt;

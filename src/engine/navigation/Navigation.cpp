@@ -4,7 +4,7 @@ namespace engine {
 
 namespace {
 
-constexpr Vector3 kAgentRange{15, 5, 15};               // m, how far beside and above a mesh an agent still counts
+constexpr Vector3 kAgentRange{15, 5, 15};  // m, how far beside and above a mesh an agent still counts
 
 struct Found {
     const NavigationMesh* mesh = nullptr;
@@ -42,7 +42,7 @@ bool Navigation::FindPath(Vector3 position, Vector3 destination, std::vector<Vec
     if (!end.polygon) end = start.mesh->NearestFromAfar(destination);
 
     start.mesh->FindPath(start.place, end, corners);
-    if (corners.size() < 2) corners.resize(2, start.place.point);       // at the destination
+    if (corners.size() < 2) corners.resize(2, start.place.point);  // at the destination
     corners.front() = position;
     return true;
 }

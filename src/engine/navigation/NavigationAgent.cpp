@@ -8,7 +8,7 @@ namespace engine {
 
 void NavigationAgent::SetDestination(Vector3 newDestination) {
     if (newDestination != destination && Navigation::InRange(newDestination)) destination = newDestination;
-    plan.corners.reserve(16);                           // most paths fit, whenever they are asked for
+    plan.corners.reserve(16);  // most paths fit, whenever they are asked for
 }
 
 bool NavigationAgent::OnMesh() const { return Navigation::InRange(position ? *position : Host().Position()); }

@@ -12,8 +12,8 @@ namespace engine {
 
 namespace {
 
-constexpr int kMaxNodes = 4096;                        // that one search may visit
-constexpr int kLongestPath = 512;                       // polygons; only the next few hundred metres are ever driven
+constexpr int kMaxNodes = 4096;    // that one search may visit
+constexpr int kLongestPath = 512;  // polygons; only the next few hundred metres are ever driven
 
 const dtQueryFilter kAnyGround;
 

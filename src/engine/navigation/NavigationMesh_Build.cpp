@@ -12,8 +12,12 @@ namespace engine {
 
 namespace {
 
-template <auto Free> struct With {
-    template <class T> void operator()(T* object) const { Free(object); }
+template <auto Free>
+struct With {
+    template <class T>
+    void operator()(T* object) const {
+        Free(object);
+    }
 };
 using Heights = std::unique_ptr<rcHeightfield, With<rcFreeHeightField>>;
 using Cells = std::unique_ptr<rcCompactHeightfield, With<rcFreeCompactHeightfield>>;
@@ -49,8 +53,8 @@ rcConfig Measures(const Bounds& bounds, const NavigationSettings& settings) {
     std::copy_n(&high.x, 3, measures.bmax);
 
     const float longerSide = 2 * std::max(bounds.Half().x, bounds.Half().z);
-    measures.cs = std::max(0.4f, longerSide / 1500);                                    // m; finer ones take long to build
-    measures.ch = std::max(0.1f, 2 * bounds.Half().y / RC_SPAN_MAX_HEIGHT);             // m; the mesh lies one of them above the ground
+    measures.cs = std::max(0.4f, longerSide / 1500);                         // m; finer ones take long to build
+    measures.ch = std::max(0.1f, 2 * bounds.Half().y / RC_SPAN_MAX_HEIGHT);  // m; the mesh lies one of them above the ground
     rcCalcGridSize(measures.bmin, measures.bmax, measures.cs, &measures.width, &measures.height);
 
     constexpr float kRounding = 0.01f;
@@ -59,8 +63,8 @@ rcConfig Measures(const Bounds& bounds, const NavigationSettings& settings) {
     measures.walkableClimb = static_cast<int>(std::floor(settings.maxStep / measures.ch + kRounding));
     measures.walkableRadius = static_cast<int>(std::ceil(settings.agentRadius / measures.cs - kRounding));
 
-    measures.maxSimplificationError = 1.3f;                                             // cells
-    measures.minRegionArea = 8 * 8;                                                     // cells; smaller islands vanish
+    measures.maxSimplificationError = 1.3f;  // cells
+    measures.minRegionArea = 8 * 8;          // cells; smaller islands vanish
     measures.mergeRegionArea = 20 * 20;
     measures.maxVertsPerPoly = DT_VERTS_PER_POLYGON;
     measures.detailSampleDist = 6 * measures.cs;
@@ -88,7 +92,7 @@ bool Rasterize(rcContext& context, const rcConfig& measures, const Triangles& gr
 }
 
 dtNavMesh* MakeSearchable(const NavigationSettings& settings, const rcPolyMesh& polygons, const rcPolyMeshDetail& surface) {
-    const std::vector<unsigned short> flags(polygons.npolys, 1);                        // 0 would be closed to everybody
+    const std::vector<unsigned short> flags(polygons.npolys, 1);  // 0 would be closed to everybody
     dtNavMeshCreateParams parts{};
     parts.verts = polygons.verts;
     parts.vertCount = polygons.nverts;
@@ -134,8 +138,7 @@ std::unique_ptr<NavigationMesh> NavigationMesh::Build(const NavigationGround& gr
     const bool built = rcCreateHeightfield(&context, *heights, m.width, m.height, m.bmin, m.bmax, m.cs, m.ch) &&
                        Rasterize(context, m, Collect(ground), *heights) &&
                        rcBuildCompactHeightfield(&context, m.walkableHeight, m.walkableClimb, *heights, *cells) &&
-                       rcErodeWalkableArea(&context, m.walkableRadius, *cells) &&
-                       rcBuildDistanceField(&context, *cells) &&
+                       rcErodeWalkableArea(&context, m.walkableRadius, *cells) && rcBuildDistanceField(&context, *cells) &&
                        rcBuildRegions(&context, *cells, 0, m.minRegionArea, m.mergeRegionArea) &&
                        rcBuildContours(&context, *cells, m.maxSimplificationError, m.maxEdgeLen, *outlines) &&
                        rcBuildPolyMesh(&context, *outlines, m.maxVertsPerPoly, *polygons) && polygons->npolys > 0 &&

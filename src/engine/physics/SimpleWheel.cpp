@@ -14,7 +14,7 @@ namespace engine {
 
 namespace {
 
-constexpr float kCornering = 16;                        // sideways force per load and per rad between its plane and its way
+constexpr float kCornering = 16;  // sideways force per load and per rad between its plane and its way
 
 }
 
@@ -74,7 +74,7 @@ void SimpleWheel::Push(float length) {
     grounded = state && !body->kinematic && FindGround(*body);
     if (!grounded) return LetGo();
 
-    const float load = Load(*body, length), hold = grip * load;         // N, hold: the most that it can pass on
+    const float load = Load(*body, length), hold = grip * load;  // N, hold: the most that it can pass on
     const Vector3 arm = contact->point - body->WorldCenterOfMass();
     Vector3 force = Host().Up() * load + contact->forward * std::clamp(motorTorque / radius, -hold, hold);
 
@@ -84,7 +84,7 @@ void SimpleWheel::Push(float length) {
     const btVector3 turn = ToSolver(glm::cross(arm, contact->right));
     const float inverseMass = 1 / body->mass + turn.dot(solved.getInvInertiaTensorWorld() * turn);
     const Vector3 sliding = body->VelocityAt(contact->point) - contact->ground;
-    const float softness = std::abs(glm::dot(sliding, contact->forward)) / std::max(kCornering * load * length, 1e-6f);     // m/s per N s
+    const float softness = std::abs(glm::dot(sliding, contact->forward)) / std::max(kCornering * load * length, 1e-6f);  // m/s per N s
     const bool stiff = softness <= inverseMass;
     if (!stiff) {
         const float impulse = -glm::dot(sliding, contact->right) / (softness + 4 * inverseMass);

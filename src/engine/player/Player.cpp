@@ -29,8 +29,8 @@ namespace engine {
 
 namespace {
 
-constexpr int kMisuse = 2;                      // exit code
-constexpr double kUnwatched = 10;               // s that a run without window and demonstration takes
+constexpr int kMisuse = 2;         // exit code
+constexpr double kUnwatched = 10;  // s that a run without window and demonstration takes
 
 class Demonstrator : public Component {};
 
@@ -58,11 +58,12 @@ Loop FillLoop(Window* window, bool simulatedClock) {
             .showFrame = &Physics::ShowFrame,
             .handlePointers = &CanvasInput::HandleEvents,
             .layout = &Canvas::LayOutAll,
-            .draw = [window] {
-                Panels::CallAll();
-                Graphics::DrawFrame();
-                if (window) window->ShowFrame();
-            },
+            .draw =
+                [window] {
+                    Panels::CallAll();
+                    Graphics::DrawFrame();
+                    if (window) window->ShowFrame();
+                },
             .mixSound = &Audio::MixFrame};
 }
 
@@ -80,7 +81,7 @@ public:
 private:
     Application& application;
     Window* const window;
-    const bool paced;                           // a simulated clock would run ahead of the real one
+    const bool paced;  // a simulated clock would run ahead of the real one
     const std::chrono::time_point<std::chrono::steady_clock, std::chrono::duration<double>> start = std::chrono::steady_clock::now();
 };
 
@@ -110,13 +111,13 @@ void RunScene(const CommandLine& line, Window* window, const Player::Demonstrati
 
     Frames frames{application, window, simulated && !fast};
     for (const auto load = Scenes::Load(line.scene); !load->done;) frames.Run();
-    if (Scenes::ActivePath().empty()) return Application::Quit(1);          // the log says why it could not be built
+    if (Scenes::ActivePath().empty()) return Application::Quit(1);  // the log says why it could not be built
 
     const bool demonstrated = !window && demonstration;
     if (demonstrated) StartDemonstration(demonstration, line.seconds);
     constexpr double kForever = std::numeric_limits<double>::infinity();
     const double seconds = demonstrated ? kForever : line.seconds.value_or(window ? kForever : kUnwatched);
-    const double end = Time::UnscaledNow() + seconds - 1e-6;            // sums of frames are not exact
+    const double end = Time::UnscaledNow() + seconds - 1e-6;  // sums of frames are not exact
     while (!Application::QuitRequested() && Time::UnscaledNow() < end) frames.Run();
     if (!line.picture.empty()) WritePicture(line.picture, frames);
 }

@@ -16,7 +16,7 @@ public:
     // that the command line asks for, if it does.
     using Demonstration = std::function<Routine(std::optional<double> seconds)>;
 
-    static int Run(int argc, char** argv, std::string_view firstScene, Demonstration demonstration = {});       // for main
+    static int Run(int argc, char** argv, std::string_view firstScene, Demonstration demonstration = {});  // for main
 };
 
 }

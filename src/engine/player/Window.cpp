@@ -22,7 +22,7 @@ bool StartVideo() {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     if (driver != "offscreen" && driver != "dummy") return true;
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);          // nobody would see the window
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);  // nobody would see the window
     return false;
 }
 
@@ -30,7 +30,7 @@ bool StartVideo() {
 
 std::unique_ptr<Window> Window::Open(const std::string& title) {
     SdlDevices::PrepareSdl();
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");             // as everywhere else
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");  // as everywhere else
     if (!StartVideo()) return nullptr;
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
@@ -97,7 +97,7 @@ void Window::HandleEvents() {
 void Window::FollowSize() {
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(window, &width, &height);
-    if (width <= 0 || height <= 0) return;      // an icon for now
+    if (width <= 0 || height <= 0) return;  // an icon for now
     Screen::width = width;
     Screen::height = height;
     const int display = std::max(SDL_GetWindowDisplayIndex(window), 0);
@@ -106,10 +106,10 @@ void Window::FollowSize() {
 }
 
 void Window::ShowFrame() {
-    const int wanted = Time::Simulated() ? 0 : Time::verticalSync;      // who runs fast waits for nothing
+    const int wanted = Time::Simulated() ? 0 : Time::verticalSync;  // who runs fast waits for nothing
     if (wanted != verticalSync) SDL_GL_SetSwapInterval(verticalSync = wanted);
     SDL_GL_SwapWindow(window);
-    if (SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) SDL_Delay(15);     // no screen holds it back now
+    if (SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) SDL_Delay(15);  // no screen holds it back now
 }
 
 std::filesystem::path Window::DataFolder(const std::string& program) {

@@ -15,16 +15,16 @@ class Application;
 // The program's window with its drawing context, its devices and its news from the operating system.
 class Window {
 public:
-    static std::unique_ptr<Window> Open(const std::string& title);      // null without a display; throws when it cannot be drawn in
+    static std::unique_ptr<Window> Open(const std::string& title);  // null without a display; throws when it cannot be drawn in
     ~Window();
     Window(const Window&) = delete;
 
     SDL_Window* Handle() const { return window; }
-    void Attach(Application& application);      // which hears of everything from now on
-    void HandleEvents();                        // between two frames
+    void Attach(Application& application);  // which hears of everything from now on
+    void HandleEvents();                    // between two frames
     void ShowFrame();
 
-    static std::filesystem::path DataFolder(const std::string& program);        // of the player who sits before it
+    static std::filesystem::path DataFolder(const std::string& program);  // of the player who sits before it
 
 private:
     explicit Window(SDL_Window* window) : window(window) {}
@@ -36,7 +36,7 @@ private:
     SDL_GLContext context = nullptr;
     Application* application = nullptr;
     std::unique_ptr<SdlDevices> devices;
-    int verticalSync = -1;                      // as the driver was told; -1: not yet
+    int verticalSync = -1;  // as the driver was told; -1: not yet
     bool asleep = false;
 };
 

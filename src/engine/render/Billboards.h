@@ -10,8 +10,8 @@ namespace engine {
 class Billboards {
 public:
     void Clear();
-    void Add(Vector3 center, Vector3 across, Vector3 along, Color color);       // the vectors reach from the middle to the edges
-    Mesh* Finish();                                                             // null when there are none
+    void Add(Vector3 center, Vector3 across, Vector3 along, Color color);  // the vectors reach from the middle to the edges
+    Mesh* Finish();                                                        // null when there are none
 
 private:
     std::vector<Vector3> positions;

@@ -90,7 +90,7 @@ void DrawList::CollectSun(int mapSize) {
 
     // The map covers a ball ahead of the eye. It moves in whole texels, else edges of shadows would crawl.
     const float reach = 20 + 0.01f * static_cast<float>(shadowSize), texel = 2 * reach / static_cast<float>(shadowSize);
-    constexpr float kTowardSun = 150;           // m, from which things still throw a shadow into the ball
+    constexpr float kTowardSun = 150;  // m, from which things still throw a shadow into the ball
     const Matrix4 turn = glm::mat4_cast(glm::conjugate(brightest->Host().Rotation()));
     const Vector3 eye = turn * Vector4(view.eye, 1);
     Vector3 center = eye + Vector3(turn * Vector4(view.rotation * kForward * (0.8f * reach), 0));
@@ -128,7 +128,7 @@ void DrawList::CollectVisuals() {
         if (visual->hidden || *visual->leftOutOf == number || !(view.layers >> visual->Host().layer & 1)) continue;
 
         const Bounds box = visual->LocalBounds().Transformed(visual->BoundsToWorld());
-        const bool unknown = box.Empty();       // nobody measured the mesh
+        const bool unknown = box.Empty();  // nobody measured the mesh
         const bool inView = unknown || box.Touches(planes);
         const bool casts = shadowSize && visual->castsShadow && !unknown && box.Touches(shadowPlanes);
         if (!inView && !casts) continue;
@@ -181,7 +181,7 @@ void DrawList::CollectFlares() {
         const Vector3 lamp = flare->Host().Position() - view.eye;
         if (!light || flare->intensity <= 0 || glm::dot(lamp, forward) < 0.6f) continue;
 
-        const Vector3 center = lamp - 0.5f * NormalizedOrZero(lamp);                // before the lamp's own glass, but behind walls
+        const Vector3 center = lamp - 0.5f * NormalizedOrZero(lamp);  // before the lamp's own glass, but behind walls
         const float half = 0.5f * flare->size / view.HeightShare(view.eye + center, 1);
         flares.Add(center, right * half, up * half, light->color * flare->intensity);
     }
@@ -207,10 +207,10 @@ void DrawList::CollectLights(int most) {
         const Light& light = *lamp.light;
         const bool spot = light.kind == Light::Kind::Spot;
         lights.push_back({.position = light.Host().Position() - view.eye,
-                         .range = light.range,
-                         .color = Linear(light.color) * light.intensity,
-                         .direction = light.Host().Forward(),
-                         .cosine = spot ? std::cos(glm::radians(light.angle / 2)) : -1});
+                          .range = light.range,
+                          .color = Linear(light.color) * light.intensity,
+                          .direction = light.Host().Forward(),
+                          .cosine = spot ? std::cos(glm::radians(light.angle / 2)) : -1});
         MarkTiles(lights.back(), 1u << (lights.size() - 1));
     }
 }
@@ -281,9 +281,8 @@ void DrawList::Sort() {
     std::sort(decals.begin(), decals.end(), [this](std::uint32_t a, std::uint32_t b) {
         return std::tuple(items[a].material->shader->order, a) < std::tuple(items[b].material->shader->order, b);
     });
-    std::sort(casters.begin(), casters.end(), [this](std::uint32_t a, std::uint32_t b) {
-        return std::tuple(items[a].mesh, a) < std::tuple(items[b].mesh, b);
-    });
+    std::sort(casters.begin(), casters.end(),
+              [this](std::uint32_t a, std::uint32_t b) { return std::tuple(items[a].mesh, a) < std::tuple(items[b].mesh, b); });
     std::sort(transparent.begin(), transparent.end(), [this](std::uint32_t a, std::uint32_t b) {
         const Item &first = items[a], &second = items[b];
         return std::tuple(first.material->shader->order, -first.distance, a) <

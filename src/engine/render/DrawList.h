@@ -19,7 +19,7 @@ struct Quality;
 
 // What one view shows after frustum culling, sorted into passes for the renderer. The lists keep their storage from frame to frame.
 struct DrawList {
-    struct Item {                               // one submesh
+    struct Item {  // one submesh
         Mesh* mesh = nullptr;
         int submesh = 0;
         const Material* material = nullptr;
@@ -28,18 +28,18 @@ struct DrawList {
         Bounds box;                             // in the world
         float distance = 0;                     // m, squared
         bool receivesShadow = true;
-        int decal = -1;                         // that repaints the mesh here
+        int decal = -1;  // that repaints the mesh here
     };
-    struct DecalItem {                              // of a decal
-        Matrix4 eyeToBox;                       // to -1..1 on each axis
-        float fade = 1;                         // 0..1
+    struct DecalItem {     // of a decal
+        Matrix4 eyeToBox;  // to -1..1 on each axis
+        float fade = 1;    // 0..1
     };
     struct LightItem {
-        Vector3 position;                       // from the eye, m
-        float range = 0;                        // m
+        Vector3 position;  // from the eye, m
+        float range = 0;   // m
         Vector3 color;
         Vector3 direction;
-        float cosine = -1;                      // of half the beam's angle; -1: to all sides
+        float cosine = -1;  // of half the beam's angle; -1: to all sides
     };
 
     // Tiled light culling: the screen is cut into tiles, each with a mask of the lights that reach it.
@@ -47,26 +47,26 @@ struct DrawList {
 
     View view;
     std::vector<Item> items;
-    std::vector<std::uint32_t> opaque, decals, transparent, casters;      // indices of items, in drawing order
+    std::vector<std::uint32_t> opaque, decals, transparent, casters;  // indices of items, in drawing order
     std::vector<DecalItem> decalItems;
     std::vector<LightItem> lights;
     std::uint32_t tileLightMasks[kTileRows][kTileColumns] = {};
 
     Vector3 toSun = kUp;
-    Vector3 sun;                                // its light, linear like all colours here
+    Vector3 sun;  // its light, linear like all colours here
     Vector3 above, horizon, below;
-    float fog = 0;                             // 0..1
-    int shadowSize = 0;                         // pixels, 0: none
-    Matrix4 eyeToShadow;                        // to -1..1 on each axis of the shadow map
-    const Probe* probe = nullptr;               // reflection probe for what lies in its box
+    float fog = 0;                 // 0..1
+    int shadowSize = 0;            // pixels, 0: none
+    Matrix4 eyeToShadow;           // to -1..1 on each axis of the shadow map
+    const Probe* probe = nullptr;  // reflection probe for what lies in its box
 
     void Collect(const View& view, const Quality& quality);
 
 private:
     struct LightCandidate {
         const Light* light;
-        int rank;                               // the highest is left out first
-        float distance;                         // m, squared
+        int rank;        // the highest is left out first
+        float distance;  // m, squared
     };
 
     void CollectSky();
@@ -82,7 +82,7 @@ private:
     void Add(const Item& item, std::span<const std::shared_ptr<Material>> materials, bool inView, bool casts);
     void Sort();
 
-    std::uint32_t number = 0;                   // of this collection
+    std::uint32_t number = 0;  // of this collection
     Frustum planes;
     std::vector<LightCandidate> found;
     Billboards flares;

@@ -9,15 +9,15 @@ namespace engine {
 namespace {
 
 // An array may be given a first part of itself.
-template <class T> void Assign(std::vector<T>& array, std::span<const T> values) {
-    if (values.data() == array.data() && values.size() <= array.size())
-        array.resize(values.size());
-    else
-        array.assign(values.begin(), values.end());
+template <class T>
+void Assign(std::vector<T>& array, std::span<const T> values) {
+    if (values.data() == array.data() && values.size() <= array.size()) array.resize(values.size());
+    else array.assign(values.begin(), values.end());
 }
 
 // Calls visit(a, b, c) for every triangle whose corners exist.
-template <class Visit> void EachTriangle(const std::vector<std::vector<std::uint32_t>>& submeshes, std::size_t vertices, Visit visit) {
+template <class Visit>
+void EachTriangle(const std::vector<std::vector<std::uint32_t>>& submeshes, std::size_t vertices, Visit visit) {
     for (const auto& corners : submeshes)
         for (std::size_t i = 0; i + 2 < corners.size(); i += 3)
             if (std::max({corners[i], corners[i + 1], corners[i + 2]}) < vertices) visit(corners[i], corners[i + 1], corners[i + 2]);

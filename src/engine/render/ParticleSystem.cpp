@@ -10,14 +10,20 @@
 namespace engine {
 
 void ParticleSystem::Play(bool children) {
-    if (children) Host().Each<ParticleSystem>([this](ParticleSystem& system) { if (&system != this) system.Play(false); });
+    if (children)
+        Host().Each<ParticleSystem>([this](ParticleSystem& system) {
+            if (&system != this) system.Play(false);
+        });
     if (Emitting()) return;
     started = true;
     clock = owed = 0;
 }
 
 void ParticleSystem::Stop(bool children) {
-    if (children) Host().Each<ParticleSystem>([this](ParticleSystem& system) { if (&system != this) system.Stop(false); });
+    if (children)
+        Host().Each<ParticleSystem>([this](ParticleSystem& system) {
+            if (&system != this) system.Stop(false);
+        });
     started = false;
 }
 
@@ -38,7 +44,7 @@ void ParticleSystem::OnDisable() {
 void ParticleSystem::AdvanceAll(float dt) {
     if (dt <= 0) return;
     for (std::size_t i = All().size(); i-- > 0;)
-        if (i < All().size()) All()[i]->Advance(dt);    // a stop action may shorten the list, from its end
+        if (i < All().size()) All()[i]->Advance(dt);  // a stop action may shorten the list, from its end
 }
 
 void ParticleSystem::Advance(float dt) {

@@ -32,10 +32,10 @@ void Probe::DrawCubeFace(int side) {
     static DrawList list;
     const Quality& quality = Graphics::Qualities()[Graphics::QualityIndex()];
     list.Collect({.eye = Host().Position(),
-                     .rotation = kTurns[side],
-                     .projection = glm::perspectiveLH_NO(glm::radians(90.0f), 1.0f, nearPlane, farPlane),
-                     .layers = layers},
-                    {.lights = quality.lights});
+                  .rotation = kTurns[side],
+                  .projection = glm::perspectiveLH_NO(glm::radians(90.0f), 1.0f, nearPlane, farPlane),
+                  .layers = layers},
+                 {.lights = quality.lights});
     Renderer::Current()->DrawCubeFace(list, state->sides, resolution, side);
 }
 

@@ -9,7 +9,7 @@ namespace engine {
 namespace {
 
 struct Names {
-    std::deque<std::string> byId{""};           // keeps its texts in place
+    std::deque<std::string> byId{""};  // keeps its texts in place
     std::unordered_map<std::string_view, int> ids{{"", 0}};
 };
 

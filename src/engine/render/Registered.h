@@ -10,7 +10,8 @@ namespace engine {
 
 // Base of the components that draw lists are made from. Keeps a list of all of a kind that are active and enabled, in no order.
 // A subclass with an OnEnable or OnDisable of its own calls the one here.
-template <class Self> class Registered : public Component {
+template <class Self>
+class Registered : public Component {
 public:
     static std::span<Self* const> All() { return list; }
 

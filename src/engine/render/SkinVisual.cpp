@@ -66,7 +66,7 @@ void SkinVisual::Deform(const Pose& pose, Mesh& out) {
             for (int k = 0; k < 4; ++k)
                 if (held.weights[k] != 0 && held.bones[k] >= 0 && held.bones[k] < static_cast<int>(pose.bones.size()))
                     moved += held.weights[k] * pose.bones[held.bones[k]];
-            if (moved[3][3] == 0) continue;     // held by nothing
+            if (moved[3][3] == 0) continue;  // held by nothing
             positions[i] = Vector3(moved * Vector4(positions[i], 1)) / moved[3][3];
             if (i < normals.size()) normals[i] = NormalizedOrZero(glm::mat3(moved) * normals[i]);
         }

@@ -10,8 +10,7 @@ namespace engine {
 Texture::Texture(int width, int height, bool isTarget)
     : width(width), height(height), isTarget(isTarget), pixels(static_cast<std::size_t>(width) * height) {}
 
-std::shared_ptr<Texture> Texture::FromPixels(int width, int height, std::span<const Color> pixels, Wrap wrap, Filter filter,
-                                             bool mipmaps) {
+std::shared_ptr<Texture> Texture::FromPixels(int width, int height, std::span<const Color> pixels, Wrap wrap, Filter filter, bool mipmaps) {
     const std::shared_ptr<Texture> texture(new Texture(width, height, false));
     texture->wrap = wrap;
     texture->filter = filter;

@@ -27,7 +27,7 @@ Frustum View::Planes() const {
 
 float View::HeightShare(Vector3 center, float size) const {
     const float ahead = glm::dot(center - eye, rotation * kForward);
-    const float w = projection[2][3] * ahead + projection[3][3];        // 1 without perspective
+    const float w = projection[2][3] * ahead + projection[3][3];  // 1 without perspective
     return w > 0 ? 0.5f * size * projection[1][1] / w : kNoLimit;
 }
 

@@ -14,7 +14,7 @@ Matrix4 Visual::BoundsToWorld() const { return Host().LocalToWorld(); }
 
 Bounds Visual::WorldBounds() const {
     const Bounds local = LocalBounds();
-    return Bounds(local.Center(), local.Half()).Transformed(BoundsToWorld());   // an empty box gets its place this way
+    return Bounds(local.Center(), local.Half()).Transformed(BoundsToWorld());  // an empty box gets its place this way
 }
 
 }

@@ -17,15 +17,17 @@ namespace engine {
 
 namespace {
 
-std::vector<CanvasInput*> inputs;                       // in order of enabling
+std::vector<CanvasInput*> inputs;  // in order of enabling
 
 // The object itself, or the next one above, that handles an event.
-template <auto Hook> SceneObject* Nearest(SceneObject* object) {
+template <auto Hook>
+SceneObject* Nearest(SceneObject* object) {
     while (object && !object->Handles<Hook>()) object = object->Parent();
     return object;
 }
 
-template <auto Hook> void Tell(const Ref<SceneObject>& object, PointerEvent& event) {
+template <auto Hook>
+void Tell(const Ref<SceneObject>& object, PointerEvent& event) {
     if (SceneObject* present = object.get()) present->Call<Hook>(event);
 }
 
@@ -53,7 +55,7 @@ void CanvasInput::OnFocus(bool focused) {
 
 void CanvasInput::HandleEvents() {
     for (const InputEvent& input : Input::Events())
-        if (CanvasInput* current = Current()) current->Handle(input);       // a hook may switch it off
+        if (CanvasInput* current = Current()) current->Handle(input);  // a hook may switch it off
     if (CanvasInput* current = Current()) current->ReadGamepads();
 }
 
@@ -101,7 +103,7 @@ void CanvasInput::HitsAt(Vector2 pixel, std::vector<SceneObject*>& topmostFirst)
 }
 
 SceneObject* CanvasInput::TopAt(Vector2 pixel) const {
-    if (Panels::Cover(pixel)) return nullptr;           // they lie above everything
+    if (Panels::Cover(pixel)) return nullptr;  // they lie above everything
     static std::vector<SceneObject*> hits;
     HitsAt(pixel, hits);
     return hits.empty() ? nullptr : hits.front();
@@ -114,7 +116,7 @@ bool CanvasInput::OverCanvas(int id) const {
 }
 
 void CanvasInput::Press(Pointer& pointer) {
-    LetGo(pointer);                                     // its release was lost
+    LetGo(pointer);  // its release was lost
     SceneObject* const top = TopAt(pointer.event.position);
     pointer.event.eligibleForClick = true;
     pointer.pressedAt = pointer.event.position;
@@ -130,7 +132,7 @@ void CanvasInput::Press(Pointer& pointer) {
 
 void CanvasInput::Move(Pointer& pointer) {
     PointerEvent& event = pointer.event;
-    Pointer& hovering = event.id < 0 ? *Find(-1) : pointer;     // the mouse is one, whatever button is held
+    Pointer& hovering = event.id < 0 ? *Find(-1) : pointer;  // the mouse is one, whatever button is held
     hovering.event.position = event.position;
     Hover(hovering, TopAt(event.position));
     if (!pointer.down || !pointer.dragged) return;

@@ -15,13 +15,13 @@ class Quads;
 
 class CanvasMesh {
 public:
-    static void DrawAll();                              // once per frame: builds what changed, and draws
+    static void DrawAll();  // once per frame: builds what changed, and draws
 
 private:
-    struct Piece {                                      // neighbours with the same texture and clip
+    struct Piece {  // neighbours with the same texture and clip
         std::size_t firstQuad = 0, quadCount = 0;
         Edges clip;
-        std::shared_ptr<Texture> texture;               // none: the glyphs
+        std::shared_ptr<Texture> texture;  // none: the glyphs
     };
 
     void Collect(const Canvas& canvas);
@@ -33,9 +33,9 @@ private:
     void SendToWorld(const Canvas& canvas);
 
     bool inWorld = false;
-    std::vector<OverlayVertex> vertices;                // four a quad, y up
+    std::vector<OverlayVertex> vertices;  // four a quad, y up
     std::vector<Piece> pieces;
-    std::vector<OverlayPiece> sent;                     // the graphics read these until the picture is drawn
+    std::vector<OverlayPiece> sent;  // the graphics read these until the picture is drawn
 };
 
 }

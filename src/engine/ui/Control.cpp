@@ -10,7 +10,7 @@
 
 namespace engine {
 
-constexpr float kTintTime = 0.1f;                       // s from one tint to the next
+constexpr float kTintTime = 0.1f;  // s from one tint to the next
 
 bool Control::CanInteract() const {
     if (!interactable) return false;

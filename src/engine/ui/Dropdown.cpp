@@ -16,7 +16,7 @@
 
 namespace engine {
 
-constexpr int kListOrder = 30000;                       // of the open list; the blocker lies right below
+constexpr int kListOrder = 30000;  // of the open list; the blocker lies right below
 
 void Dropdown::Set(int index) {
     const int before = value;

@@ -15,17 +15,17 @@ struct Font;
 // One face of a font. All lengths are shares of the font size, from the outlines: the same on every device and at any size.
 class FontFace {
 public:
-    static FontFace& Of(const Font* font, bool bold);       // none: the packaged font
+    static FontFace& Of(const Font* font, bool bold);  // none: the packaged font
 
     struct Character {
         unsigned glyph = 0;
         float advance = 0;
     };
     Character Find(char32_t code);
-    float Ascent() const { return ascent; }                 // of a line, above the baseline
+    float Ascent() const { return ascent; }  // of a line, above the baseline
     float LineHeight() const { return lineHeight; }
 
-    FT_FaceRec_* Outlines() const { return face.get(); }    // for the main thread
+    FT_FaceRec_* Outlines() const { return face.get(); }  // for the main thread
 
     // The font file opened once more, for another thread.
     struct Closer {
@@ -36,7 +36,7 @@ public:
 
 private:
     FontFace(std::string file, bool bold, Opened opened);
-    static Opened Open(const std::string& file, bool bold);           // no file: the packaged font
+    static Opened Open(const std::string& file, bool bold);  // no file: the packaged font
     Character Load(char32_t code) const;
 
     std::string file;

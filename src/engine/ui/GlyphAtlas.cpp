@@ -16,16 +16,16 @@ namespace engine {
 
 namespace {
 
-constexpr int kGlyphSize = 64;                  // pixels, of the font
-constexpr int kSpread = 4;                      // pixels around an outline that know their distance; enough down to a size of 8
-constexpr int kWidth = 1024, kSolid = 4;        // pixels
+constexpr int kGlyphSize = 64;            // pixels, of the font
+constexpr int kSpread = 4;                // pixels around an outline that know their distance; enough down to a size of 8
+constexpr int kWidth = 1024, kSolid = 4;  // pixels
 constexpr std::uint32_t kWhite = 0xFFFFFF;
 
 // Distances to the outline of a glyph, from 0 outside to 255 inside.
 struct Drawing {
-    int width = 0, height = 0;                  // pixels; none for a blank
-    int left = 0, top = 0;                      // pixels, of the upper left corner from the pen on the baseline
-    std::vector<std::uint8_t> rows;             // from the top
+    int width = 0, height = 0;       // pixels; none for a blank
+    int left = 0, top = 0;           // pixels, of the upper left corner from the pen on the baseline
+    std::vector<std::uint8_t> rows;  // from the top
 };
 
 Drawing Draw(FT_Face face, unsigned glyph) {
@@ -44,19 +44,19 @@ Drawing Draw(FT_Face face, unsigned glyph) {
 }
 
 struct GlyphCell {
-    int x, y, width, height;                    // pixels, from the lower left
+    int x, y, width, height;  // pixels, from the lower left
     GlyphAtlas::Glyph glyph;
 };
 
 struct Atlas {
-    std::vector<std::uint32_t> pixels;          // white, with the distances as alpha
+    std::vector<std::uint32_t> pixels;  // white, with the distances as alpha
     int height = 0;
-    int x = 0, y = 0, rowHeight = 0;            // where the next glyph goes
+    int x = 0, y = 0, rowHeight = 0;  // where the next glyph goes
     std::unordered_map<std::uint64_t, GlyphCell> places;
     std::vector<const FontFace*> faces;
     int version = 0;
     std::shared_ptr<Texture> picture;
-    std::vector<std::shared_ptr<Texture>> outgrown;         // this frame may still show them
+    std::vector<std::shared_ptr<Texture>> outgrown;  // this frame may still show them
     bool changed = false;
 
     Atlas() {
@@ -110,7 +110,7 @@ struct Atlas {
 };
 
 Atlas& All() {
-    static Atlas& atlas = *new Atlas;           // textures may outlive everything static
+    static Atlas& atlas = *new Atlas;  // textures may outlive everything static
     return atlas;
 }
 

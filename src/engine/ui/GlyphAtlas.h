@@ -17,12 +17,12 @@ class Texture;
 class GlyphAtlas {
 public:
     struct Glyph {
-        Rectangle place;                        // from the pen on the baseline, in shares of the font size
-        Rectangle part;                         // of the texture, 0..1
+        Rectangle place;  // from the pen on the baseline, in shares of the font size
+        Rectangle part;   // of the texture, 0..1
     };
-    static const Glyph& Find(FontFace& face, unsigned glyph);       // drawn when first asked for
-    static int Version();                       // another one: all parts moved
-    static const std::shared_ptr<Texture>& Picture();               // with all glyphs so far
+    static const Glyph& Find(FontFace& face, unsigned glyph);  // drawn when first asked for
+    static int Version();                                      // another one: all parts moved
+    static const std::shared_ptr<Texture>& Picture();          // with all glyphs so far
 };
 
 }

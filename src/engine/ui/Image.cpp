@@ -36,7 +36,7 @@ void Image::OnBuild(Quads& quads) {
         return Quads::Corner{{area.x + at.x * area.width, area.y + at.y * area.height},
                              {part.x + at.x * part.width, part.y + at.y * part.height}};
     };
-    for (float begin = 0; begin < share;) {     // a piece reaches to the next corner of the rectangle
+    for (float begin = 0; begin < share;) {  // a piece reaches to the next corner of the rectangle
         const float end = std::min(share, std::floor(begin * 4 + 0.5f) / 4 + 0.125f);
         const Quads::Corner last = corner(OnEdge(end));
         quads.Add({{corner(Vector2{0.5f}), corner(OnEdge(begin)), last, last}, color});

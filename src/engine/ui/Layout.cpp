@@ -21,22 +21,26 @@ enum Axis { kWidth, kHeight };
 
 using Wish = Element::Wish;
 
-std::uint64_t round = 0;                                // of arranging: wishes of earlier ones are forgotten
+std::uint64_t round = 0;  // of arranging: wishes of earlier ones are forgotten
 
-struct Member {                                         // of a stack or grid
+struct Member {  // of a stack or grid
     Element* element;
     Wish wish;
     float length;
 };
 using Members = Scratch<Member>;
 
-template <class T> bool On(const T* component) { return component && component->Enabled(); }
+template <class T>
+bool On(const T* component) {
+    return component && component->Enabled();
+}
 
 float LengthIn(float parentLength, const Element& element, Axis axis) {
     return parentLength * (element.anchorMax[axis] - element.anchorMin[axis]) + element.sizeDelta[axis];
 }
 
-template <class Function> void EachActive(const SceneObject& object, Function visit) {
+template <class Function>
+void EachActive(const SceneObject& object, Function visit) {
     for (SceneObject* child : object.Children())
         if (child->Active())
             if (Element* element = child->Get<Element>()) visit(*element);
@@ -136,7 +140,7 @@ void Share(Members& members, const Stack& stack, Axis axis, float space) {
 
 void Arrange(const Stack& stack, Axis axis, Vector2 size) {
     const float first = FirstPadding(stack.padding, axis), space = size[axis] - Padding(stack.padding, axis);
-    if (!Along(stack, axis) && Controls(stack, axis) && Stretches(stack, axis)) {       // whatever they wish
+    if (!Along(stack, axis) && Controls(stack, axis) && Stretches(stack, axis)) {  // whatever they wish
         EachActive(stack.Host(), [&](Element& child) {
             const LayoutHints* hints = child.Beside().hints;
             Place(child, axis, first, std::max(space, On(hints) ? hints->min[axis] : 0));
@@ -216,7 +220,7 @@ void Layout::ArrangeAll() {
         Element* element = canvas->Host().Get<Element>();
         for (const Axis axis : {kWidth, kHeight}) element ? Arrange(*element, axis, size) : ArrangeBelow(canvas->Host(), axis, size);
     }
-    for (std::size_t i = 0; i < ScrollArea::All().size(); ++i) ScrollArea::All()[i]->Settle();     // showing a bar may call hooks
+    for (std::size_t i = 0; i < ScrollArea::All().size(); ++i) ScrollArea::All()[i]->Settle();  // showing a bar may call hooks
 }
 
 }

@@ -5,6 +5,6 @@
 
 namespace engine {
 
-std::span<const std::byte> PackagedFont(bool bold);         // a TrueType file
+std::span<const std::byte> PackagedFont(bool bold);  // a TrueType file
 
 }

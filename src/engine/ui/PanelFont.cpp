@@ -9,7 +9,7 @@
 
 namespace engine {
 
-constexpr float kUnit = 16;                     // in which the glyphs are given; any number would do
+constexpr float kUnit = 16;  // in which the glyphs are given; any number would do
 
 PanelFont::PanelFont(ImFontAtlas& atlas, bool bold) : atlas(atlas), bold(bold) { Begin(); }
 
@@ -19,7 +19,7 @@ void PanelFont::Begin() {
     font.Scale = scale;
     font.ContainerAtlas = &atlas;
     font.FontSize = kUnit * FontFace::Of(nullptr, bold).LineHeight();
-    for (const char32_t code : std::u32string_view(U" ?.")) Add(code);       // for what is missing, and for what is cut off
+    for (const char32_t code : std::u32string_view(U" ?.")) Add(code);  // for what is missing, and for what is cut off
     font.BuildLookupTable();
 }
 
@@ -36,7 +36,7 @@ void PanelFont::Add(char32_t code) {
 
 void PanelFont::Prepare(std::string_view text) {
     const auto version = [] { return Graphics::HasDevice() ? GlyphAtlas::Version() : -1; };
-    do {                                        // again when a new glyph moved the others
+    do {  // again when a new glyph moved the others
         if (glyphs != version()) {
             glyphs = version();
             Begin();

@@ -11,9 +11,9 @@ class PanelFont {
 public:
     PanelFont(ImFontAtlas& atlas, bool bold);
 
-    void Prepare(std::string_view text);        // before it is measured or drawn
-    float Size() const;                         // pixels
-    void SetSize(float size);                   // for the next PushFont or PopFont
+    void Prepare(std::string_view text);  // before it is measured or drawn
+    float Size() const;                   // pixels
+    void SetSize(float size);             // for the next PushFont or PopFont
     ImFont* Get() { return &font; }
 
 private:
@@ -23,7 +23,7 @@ private:
     ImFontAtlas& atlas;
     ImFont font;
     bool bold;
-    int glyphs = -1;                            // version of their places; -1: measures only
+    int glyphs = -1;  // version of their places; -1: measures only
 };
 
 }

@@ -27,7 +27,7 @@ const PanelSkin kDefaultSkin;
 constexpr ImGuiWindowFlags kBoxFlags = ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoSavedSettings |
                                        ImGuiWindowFlags_NoBringToFrontOnFocus | ImGuiWindowFlags_NoNav;
 
-std::vector<Edges> boxes, shownBoxes;           // of this picture and the last one, pixels from the upper left
+std::vector<Edges> boxes, shownBoxes;  // of this picture and the last one, pixels from the upper left
 
 const AtStart reset{[] { shownBoxes.clear(); }};
 
@@ -42,7 +42,7 @@ struct Library {
         atlas.Fonts.push_back(regular.Get());
         atlas.Fonts.push_back(bold.Get());
         atlas.TexReady = true;
-        atlas.TexUvWhitePixel = {0, 0};         // the solid corner
+        atlas.TexUvWhitePixel = {0, 0};  // the solid corner
         ImGui::CreateContext(&atlas);
         ImGui::GetIO().IniFilename = nullptr;
 
@@ -94,7 +94,7 @@ public:
     Writing(const Writing&) = delete;
     ~Writing() {
         ImGui::PopStyleColor();
-        font.SetSize(sizeBefore);               // the library reads it again
+        font.SetSize(sizeBefore);  // the library reads it again
         ImGui::PopFont();
     }
 
@@ -124,9 +124,10 @@ void ReadDevices(ImGuiIO& io) {
     if (!io.WantTextInput) return;
 
     static constexpr std::pair<ImGuiKey, const char*> kKeys[] = {
-        {ImGuiKey_LeftArrow, "<Keyboard>/leftArrow"}, {ImGuiKey_RightArrow, "<Keyboard>/rightArrow"}, {ImGuiKey_Home, "<Keyboard>/home"},
-        {ImGuiKey_End, "<Keyboard>/end"}, {ImGuiKey_Backspace, "<Keyboard>/backspace"}, {ImGuiKey_Delete, "<Keyboard>/delete"},
-        {ImGuiKey_Enter, "<Keyboard>/enter"}, {ImGuiKey_Escape, "<Keyboard>/escape"}};
+        {ImGuiKey_LeftArrow, "<Keyboard>/leftArrow"}, {ImGuiKey_RightArrow, "<Keyboard>/rightArrow"},
+        {ImGuiKey_Home, "<Keyboard>/home"},           {ImGuiKey_End, "<Keyboard>/end"},
+        {ImGuiKey_Backspace, "<Keyboard>/backspace"}, {ImGuiKey_Delete, "<Keyboard>/delete"},
+        {ImGuiKey_Enter, "<Keyboard>/enter"},         {ImGuiKey_Escape, "<Keyboard>/escape"}};
     for (const auto& [key, path] : kKeys) {
         io.KeyMap[key] = key;
         io.KeysDown[key] = Input::Held(path) || Input::PressedNow(path);
@@ -165,7 +166,7 @@ void Panels::Send() {
     ImGui::Render();
     if (!Graphics::HasDevice()) return;
 
-    static std::vector<OverlayPiece> pieces;            // read until the picture is drawn
+    static std::vector<OverlayPiece> pieces;  // read until the picture is drawn
     const ImDrawData& data = *ImGui::GetDrawData();
     pieces.clear();
     for (int i = 0; i < data.CmdListsCount; ++i)
@@ -214,7 +215,7 @@ Panels::Scope Panels::Box(float x, float y, float width, float height) {
     items = 0;
     boxes.push_back({x * scale, y * scale, (x + width) * scale, (y + height) * scale});
 
-    char name[40];                                      // boxes are told apart by their places
+    char name[40];  // boxes are told apart by their places
     std::snprintf(name, sizeof name, "%g %g", x, y);
     PushScaledStyles(scale);
     ImGui::PushStyleColor(ImGuiCol_WindowBg, ToImGui(Skin().box));
@@ -245,12 +246,14 @@ Panels::Scope Panels::Scroll(Vector2& offset) {
     ImGui::BeginChild("Scroll");
     const ImGuiID kOffset = ImGui::GetID("Offset");
     if (offset.y != ImGui::GetStateStorage()->GetFloat(kOffset)) ImGui::SetScrollY(offset.y * state.scale);
-    return {*this, before, [](Panels& panels, Vector2* offset) {
+    return {*this, before,
+            [](Panels& panels, Vector2* offset) {
                 offset->y = ImGui::GetScrollY() / panels.state.scale;
                 ImGui::GetStateStorage()->SetFloat(ImGui::GetID("Offset"), offset->y);
                 ImGui::EndChild();
                 ImGui::PopID();
-            }, &offset};
+            },
+            &offset};
 }
 
 void Panels::BeginItem(bool framed) {
@@ -286,7 +289,7 @@ void Panels::Label(std::string_view text, const PanelStyle& style, float width) 
     const Writing writing(text, style, state.scale);
     const char* end = text.data() + text.size();
     if (width == 0) {
-        ImGui::PushTextWrapPos(state.inRow ? -1 : 0);   // the box is the limit, in a row nothing
+        ImGui::PushTextWrapPos(state.inRow ? -1 : 0);  // the box is the limit, in a row nothing
         ImGui::TextUnformatted(text.data(), end);
         ImGui::PopTextWrapPos();
         return;
@@ -302,7 +305,7 @@ void Panels::Label(std::string_view text, const PanelStyle& style, float width) 
 bool Panels::Button(std::string_view text, float width, float height) {
     BeginItem(true);
     const Writing writing(text, Skin().label, state.scale);
-    ImGui::PushID(items);                               // several may be called "<"
+    ImGui::PushID(items);  // several may be called "<"
     const bool clicked = ImGui::Button(Terminated(text), {WidthOf(width), height * state.scale});
     ImGui::PopID();
     return clicked;

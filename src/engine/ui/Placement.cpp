@@ -69,8 +69,10 @@ bool Placement::Covers(Vector2 outer) const {
 
 Edges Placement::Bounds(Vector2 min, Vector2 max) const {
     const Vector2 a = Out(min), b = Out({max.x, min.y}), c = Out(max), d = Out({min.x, max.y});
-    return {.left = std::min({a.x, b.x, c.x, d.x}), .top = std::max({a.y, b.y, c.y, d.y}),
-            .right = std::max({a.x, b.x, c.x, d.x}), .bottom = std::min({a.y, b.y, c.y, d.y})};
+    return {.left = std::min({a.x, b.x, c.x, d.x}),
+            .top = std::max({a.y, b.y, c.y, d.y}),
+            .right = std::max({a.x, b.x, c.x, d.x}),
+            .bottom = std::min({a.y, b.y, c.y, d.y})};
 }
 
 }

@@ -74,7 +74,7 @@ void ScrollArea::OnLateFrame() {
         return;
     }
     if (*speed == 0) return;
-    *speed *= std::pow(0.135f, dt);                     // of it is left after a second
+    *speed *= std::pow(0.135f, dt);  // of it is left after a second
     const float before = Offset();
     MoveTo(before + *speed * dt);
     if (std::abs(*speed) < 1 || Offset() == before) *speed = 0;

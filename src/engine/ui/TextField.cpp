@@ -10,15 +10,17 @@ namespace engine {
 
 namespace {
 
-bool Continues(char byte) { return (byte & 0xC0) == 0x80; }         // a character of several bytes
+bool Continues(char byte) { return (byte & 0xC0) == 0x80; }  // a character of several bytes
 
 std::size_t Before(const std::string& text, std::size_t place) {
-    while (place > 0 && Continues(text[--place])) {}
+    while (place > 0 && Continues(text[--place])) {
+    }
     return place;
 }
 
 std::size_t After(const std::string& text, std::size_t place) {
-    while (place < text.size() && Continues(text[++place])) {}
+    while (place < text.size() && Continues(text[++place])) {
+    }
     return place;
 }
 
@@ -44,7 +46,7 @@ void TextField::SetSilently(std::string_view newValue) {
 void TextField::Show() {
     if (placeholder) placeholder->SetEnabled(value.empty());
     if (!text) return;
-    text->style.tags = false;                           // what the player types is never hidden
+    text->style.tags = false;  // what the player types is never hidden
     text->Set(value);
     const auto characters =
         std::count_if(value.begin(), value.begin() + static_cast<std::ptrdiff_t>(*caret), [](char byte) { return !Continues(byte); });

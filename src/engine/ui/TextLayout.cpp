@@ -64,11 +64,11 @@ void TextLayout::BeginLine(int first) { lines.push_back({first, 0, 0}); }
 
 // Lines break at blanks, which then belong to none of them; a word that is too long breaks anywhere.
 void TextLayout::Wrap(float limit) {
-    limit += 0.001f;                            // a text fits into its own width, whatever the rounding
+    limit += 0.001f;  // a text fits into its own width, whatever the rounding
     lines.clear();
     BeginLine(0);
     float x = 0;
-    int blank = -1;                             // the last one of this line
+    int blank = -1;  // the last one of this line
     for (int i = 0; i < std::ssize(characters); ++i) {
         Line& line = lines.back();
         Character& character = characters[i];

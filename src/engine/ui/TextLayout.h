@@ -11,28 +11,28 @@ namespace engine {
 class FontFace;
 struct TextStyle;
 
-char32_t TakeCharacter(std::string_view& text);         // off its begin; a damaged one reads as U+FFFD
+char32_t TakeCharacter(std::string_view& text);  // off its begin; a damaged one reads as U+FFFD
 
 // Breaks a text into lines. All lengths are shares of the font size, so one layout without wrapping serves every size.
 class TextLayout {
 public:
     struct Character {
         unsigned glyph;
-        float x, advance;                       // from the line's begin
-        std::int32_t color;                     // 0xRRGGBB from a tag; -1: the text's own
+        float x, advance;    // from the line's begin
+        std::int32_t color;  // 0xRRGGBB from a tag; -1: the text's own
     };
     struct Line {
-        int first, count;                       // of the characters
+        int first, count;  // of the characters
         float width;
     };
 
     void Read(std::string_view text, const TextStyle& style);
-    void Wrap(float width);                     // may be called again; without limit only line feeds break
+    void Wrap(float width);  // may be called again; without limit only line feeds break
     Vector2 Size() const;
-    float End(const Line& line, int characters) const;         // behind so many of the line
+    float End(const Line& line, int characters) const;  // behind so many of the line
 
     FontFace* face = nullptr;
-    float lineStep = 0;                         // from one baseline to the next
+    float lineStep = 0;  // from one baseline to the next
     std::vector<Character> characters;
     std::vector<Line> lines;
 
@@ -41,7 +41,7 @@ private:
 
     void BeginLine(int first);
 
-    std::vector<Kind> kinds;                    // of the characters
+    std::vector<Kind> kinds;  // of the characters
     float spacing = 0;
 };
 

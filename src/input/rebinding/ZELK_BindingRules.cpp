@@ -91,7 +91,7 @@ std::string FindBindingConflict(const InputAction& action, int index, const std:
 
                 const bool same = SameIgnoringCase(current, path);
                 const bool bothDefaults = SameIgnoringCase(target.path, path) && SameIgnoringCase(binding.path, path);
-                if (other.get() != &action && same && bothDefaults) continue;       // the actions share it from the start
+                if (other.get() != &action && same && bothDefaults) continue;  // the actions share it from the start
 
                 used.clear();
                 if (!same) Input::FindControls(current, used);

@@ -9,18 +9,27 @@
 ZELK_GamepadIcons::GamepadIcons::Picture ZELK_GamepadIcons::GamepadIcons::GetSprite(std::string_view controlPath) const {
     struct Entry {
         std::string_view path;
-        Picture GamepadIcons::* picture;
+        Picture GamepadIcons::*picture;
     };
     static constexpr Entry kPictures[] = {
-        {"buttonSouth", &GamepadIcons::buttonSouth},     {"buttonNorth", &GamepadIcons::buttonNorth},
-        {"buttonEast", &GamepadIcons::buttonEast},       {"buttonWest", &GamepadIcons::buttonWest},
-        {"start", &GamepadIcons::startButton},           {"select", &GamepadIcons::selectButton},
-        {"leftTrigger", &GamepadIcons::leftTrigger},     {"rightTrigger", &GamepadIcons::rightTrigger},
-        {"leftShoulder", &GamepadIcons::leftShoulder},   {"rightShoulder", &GamepadIcons::rightShoulder},
-        {"dpad", &GamepadIcons::dpad},                   {"dpad/up", &GamepadIcons::dpadUp},
-        {"dpad/down", &GamepadIcons::dpadDown},          {"dpad/left", &GamepadIcons::dpadLeft},
-        {"dpad/right", &GamepadIcons::dpadRight},        {"leftStick", &GamepadIcons::leftStick},
-        {"rightStick", &GamepadIcons::rightStick},       {"leftStickPress", &GamepadIcons::leftStickPress},
+        {"buttonSouth", &GamepadIcons::buttonSouth},
+        {"buttonNorth", &GamepadIcons::buttonNorth},
+        {"buttonEast", &GamepadIcons::buttonEast},
+        {"buttonWest", &GamepadIcons::buttonWest},
+        {"start", &GamepadIcons::startButton},
+        {"select", &GamepadIcons::selectButton},
+        {"leftTrigger", &GamepadIcons::leftTrigger},
+        {"rightTrigger", &GamepadIcons::rightTrigger},
+        {"leftShoulder", &GamepadIcons::leftShoulder},
+        {"rightShoulder", &GamepadIcons::rightShoulder},
+        {"dpad", &GamepadIcons::dpad},
+        {"dpad/up", &GamepadIcons::dpadUp},
+        {"dpad/down", &GamepadIcons::dpadDown},
+        {"dpad/left", &GamepadIcons::dpadLeft},
+        {"dpad/right", &GamepadIcons::dpadRight},
+        {"leftStick", &GamepadIcons::leftStick},
+        {"rightStick", &GamepadIcons::rightStick},
+        {"leftStickPress", &GamepadIcons::leftStickPress},
         {"rightStickPress", &GamepadIcons::rightStickPress},
     };
     for (const Entry& entry : kPictures)
@@ -50,10 +59,8 @@ void ZELK_GamepadIcons::OnUpdateBindingDisplay(ZELK_UI_RebindInput& row, const s
     if (!image) return;
 
     GamepadIcons::Picture picture;
-    if (engine::Input::BasedOn(deviceLayoutName, "DualSenseGamepadHID"))
-        picture = ps4.GetSprite(controlPath);
-    else if (engine::Input::BasedOn(deviceLayoutName, "Gamepad"))
-        picture = xbox.GetSprite(controlPath);
+    if (engine::Input::BasedOn(deviceLayoutName, "DualSenseGamepadHID")) picture = ps4.GetSprite(controlPath);
+    else if (engine::Input::BasedOn(deviceLayoutName, "Gamepad")) picture = xbox.GetSprite(controlPath);
 
     text.SetActive(!picture);
     icon->SetActive(picture != nullptr);

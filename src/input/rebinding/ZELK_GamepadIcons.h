@@ -23,13 +23,13 @@ public:
         Picture dpad, dpadUp, dpadDown, dpadLeft, dpadRight;
         Picture leftStick, rightStick, leftStickPress, rightStickPress;
 
-        Picture GetSprite(std::string_view controlPath) const;      // null: none for it
+        Picture GetSprite(std::string_view controlPath) const;  // null: none for it
     };
 
     GamepadIcons xbox, ps4;
 
-    void OnUpdateBindingDisplay(ZELK_UI_RebindInput& row, const std::string& displayString,
-                                const std::string& deviceLayoutName, const std::string& controlPath);
+    void OnUpdateBindingDisplay(ZELK_UI_RebindInput& row, const std::string& displayString, const std::string& deviceLayoutName,
+                                const std::string& controlPath);
 
     void OnEnable() override;
     void OnDisable() override;

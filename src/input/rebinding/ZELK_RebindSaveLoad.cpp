@@ -96,7 +96,7 @@ void ZELK_RebindSaveLoad::PreserveAssignedRecoveryControls(InputActions& actions
     const engine::InputMap* driving = actions.FindMap(ZELK_InputManager::DRIVING_MAP_NAME);
     if (!driving) return;
 
-    std::set<std::string> taken;            // in small letters
+    std::set<std::string> taken;  // in small letters
     for (const auto& map : actions.Maps())
         for (const auto& action : map->Actions())
             for (const InputBinding& binding : action->Bindings()) {

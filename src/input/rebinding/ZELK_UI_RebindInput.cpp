@@ -6,8 +6,8 @@
 #include "engine/input/InputActions.h"
 #include "engine/input/Rebinding.h"
 #include "engine/ui/Text.h"
-#include "input/rebinding/ZELK_BindingRules.h"
 #include "input/ZELK_InputActions.h"
+#include "input/rebinding/ZELK_BindingRules.h"
 
 using engine::InputAction;
 using engine::InputActions;
@@ -61,7 +61,7 @@ void ZELK_UI_RebindInput::UpdateActionLabel() {
 }
 
 void ZELK_UI_RebindInput::UpdateBindingDisplay() {
-    if (*question && !rebindPrompt) return;             // the text of the binding shows the prompt
+    if (*question && !rebindPrompt) return;  // the text of the binding shows the prompt
     std::string text, deviceLayout, controlPath;
     if (const Target target = Resolve()) text = target.action->DisplayText(target.binding, &deviceLayout, &controlPath);
     if (bindingText) bindingText->Set(text);
@@ -77,8 +77,7 @@ void ZELK_UI_RebindInput::ResetToDefault() {
     if (!target) return;
     if (IsHead(target.action->Bindings()[target.binding]))
         for (int part = target.binding + 1; IsPart(*target.action, part); ++part) target.action->ClearOverride(part);
-    else
-        target.action->ClearOverride(target.binding);
+    else target.action->ClearOverride(target.binding);
     UpdateBindingDisplay();
 }
 
@@ -87,10 +86,8 @@ void ZELK_UI_RebindInput::ResetToDefault() {
 void ZELK_UI_RebindInput::StartInteractiveRebind() {
     const Target target = Resolve();
     if (!target) return;
-    if (!IsHead(target.action->Bindings()[target.binding]))
-        Ask(target, false, {});
-    else if (IsPart(*target.action, target.binding + 1))
-        Ask({target.action, target.binding + 1}, true, {});
+    if (!IsHead(target.action->Bindings()[target.binding])) Ask(target, false, {});
+    else if (IsPart(*target.action, target.binding + 1)) Ask({target.action, target.binding + 1}, true, {});
 }
 
 void ZELK_UI_RebindInput::Ask(Target target, bool allParts, const std::string& issue) {
@@ -143,10 +140,8 @@ engine::Routine ZELK_UI_RebindInput::AskAgain(Target target, bool allParts, std:
 
 void ZELK_UI_RebindInput::CancelInteractiveRebind() {
     if (!*question) return;
-    if ((*question)->Progress() == Rebinding::State::Started)
-        (*question)->Cancel();
-    else
-        Finish();
+    if ((*question)->Progress() == Rebinding::State::Started) (*question)->Cancel();
+    else Finish();
 }
 
 void ZELK_UI_RebindInput::Finish() {

@@ -18,20 +18,20 @@ class Text;
 // One row of the list of controls: shows a binding, and asks for a new one when it is clicked.
 class ZELK_UI_RebindInput : public ZELK_UIComponent {
 public:
-    std::string action;                                 // "Vehicle/Throttle"
-    std::string bindingId;                              // GUID
-    std::string displayName;                            // empty: the action's name
+    std::string action;       // "Vehicle/Throttle"
+    std::string bindingId;    // GUID
+    std::string displayName;  // empty: the action's name
     bool cancelWithEscape = true;
 
     engine::Ref<engine::Text> actionLabel, bindingText;
-    engine::Ref<engine::SceneObject> rebindOverlay;     // shown while the player is asked
+    engine::Ref<engine::SceneObject> rebindOverlay;  // shown while the player is asked
     engine::Ref<engine::Text> rebindPrompt;
 
     // With the text shown, the device's layout and the control's path, such as "Gamepad" and "buttonSouth"
     engine::WiredEvent<ZELK_UI_RebindInput&, const std::string&, const std::string&, const std::string&> updateBindingUIEvent;
     engine::WiredEvent<ZELK_UI_RebindInput&, engine::Rebinding&> startRebindEvent, stopRebindEvent;
 
-    void StartInteractiveRebind();                      // for the row's button
+    void StartInteractiveRebind();  // for the row's button
     void CancelInteractiveRebind();
     void ResetToDefault();
     void UpdateBindingDisplay();
@@ -58,9 +58,9 @@ private:
     void ShowPrompt(Target target, const std::string& issue);
     void OnBindingsChanged(const engine::InputActions& actions, const engine::InputAction* changed);
 
-    inline static engine::Ref<ZELK_UI_RebindInput> rebindingRow;        // one at a time
+    inline static engine::Ref<ZELK_UI_RebindInput> rebindingRow;  // one at a time
 
     engine::Transient<std::shared_ptr<engine::Rebinding>> question;
     bool actionWasEnabled = false;
-    std::string conflict;                               // why the last answer was refused
+    std::string conflict;  // why the last answer was refused
 };

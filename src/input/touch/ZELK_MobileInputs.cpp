@@ -12,9 +12,9 @@
 #include "input/touch/ZELK_UI_SteeringWheelController.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "ui/ZELK_UIManager.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
-#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
 using engine::Clamp;
@@ -25,11 +25,13 @@ namespace {
 
 const engine::AtStart reset{&ZELK_MobileInputs::ResetInstance};
 
-template <class Control> void Show(const engine::Ref<Control>& control, bool shown) {
+template <class Control>
+void Show(const engine::Ref<Control>& control, bool shown) {
     if (Control* present = control.get()) present->Host().SetActive(shown);
 }
 
-template <class Control> float InputOf(const engine::Ref<Control>& control) {
+template <class Control>
+float InputOf(const engine::Ref<Control>& control) {
     const Control* present = control.get();
     return present ? present->input : 0;
 }
@@ -79,7 +81,7 @@ void ZELK_MobileInputs::OnFrame() {
         return;
     }
     if (!settings.mobileControllerEnabled) return canvas->SetActive(false);
-    if (ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive()) return;     // everything stays as it was
+    if (ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive()) return;  // everything stays as it was
     if (!editing && ZELKSceneManager().disableUIWhenNoPlayerVehicle && !PlayerReady()) return canvas->SetActive(false);
 
     canvas->SetActive(true);

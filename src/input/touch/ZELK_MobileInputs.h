@@ -11,20 +11,20 @@ class ZELK_UI_SteeringWheelController;
 // The touch controls of the screen as a whole: shows them when they are of use and sums them up.
 class ZELK_MobileInputs : public ZELK_GenericComponent {
 public:
-    static constexpr int kExecutionOrder = -51;         // after the buttons, before the input manager
+    static constexpr int kExecutionOrder = -51;  // after the buttons, before the input manager
 
-    engine::Ref<engine::SceneObject> mobileCanvas;      // shown and hidden as a whole
-    engine::Ref<ZELK_UIController> throttle, brake, left, right, ebrake, nos;       // each may be missing
+    engine::Ref<engine::SceneObject> mobileCanvas;                             // shown and hidden as a whole
+    engine::Ref<ZELK_UIController> throttle, brake, left, right, ebrake, nos;  // each may be missing
     engine::Ref<ZELK_UI_SteeringWheelController> steeringWheel;
     engine::Ref<ZELK_UI_Joystick> joystick;
 
-    float throttleInput = 0, brakeInput = 0, ebrakeInput = 0, nosInput = 0;         // 0..1
-    float steerInput = 0;                               // -1 left .. 1 right
+    float throttleInput = 0, brakeInput = 0, ebrakeInput = 0, nosInput = 0;  // 0..1
+    float steerInput = 0;                                                    // -1 left .. 1 right
 
-    static ZELK_MobileInputs* Instance();               // may be null
+    static ZELK_MobileInputs* Instance();  // may be null
     static void ResetInstance();
     void ClearInputs() { throttleInput = brakeInput = ebrakeInput = nosInput = steerInput = 0; }
-    void ShowSteeringControls();                        // those of the chosen kind
+    void ShowSteeringControls();  // those of the chosen kind
 
     void OnCreate() override;
     void OnEnable() override;
@@ -38,7 +38,7 @@ private:
     void Compose();
 
     inline static engine::Ref<ZELK_MobileInputs> instance;
-    inline static bool instanceSearched = false;        // a scene without one is searched only once
+    inline static bool instanceSearched = false;  // a scene without one is searched only once
 
     bool missingCanvasWarned = false;
 };

@@ -13,9 +13,9 @@ class ZELK_UIController : public ZELK_UIComponent {
 public:
     static constexpr int kExecutionOrder = -52;
 
-    float input = 0;                                    // 0..1
-    float sensitivity = 5, gravity = 5;                 // 1/s, rise and fall
-    bool isPressing = false;                            // others may clear it to release the button
+    float input = 0;                     // 0..1
+    float sensitivity = 5, gravity = 5;  // 1/s, rise and fall
+    bool isPressing = false;             // others may clear it to release the button
     engine::Event<> PressChanged;
 
     void OnCreate() override;

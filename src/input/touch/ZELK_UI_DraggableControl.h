@@ -19,5 +19,5 @@ private:
     bool FingerInContainer(const engine::PointerEvent& event, engine::Vector2& point) const;
 
     engine::Ref<ZELK_UI_MobileLayoutManager> manager;
-    engine::Vector2 grabOffset;                         // units, from the finger to the control's pivot
+    engine::Vector2 grabOffset;  // units, from the finger to the control's pivot
 };

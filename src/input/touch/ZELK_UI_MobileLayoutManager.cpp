@@ -14,8 +14,8 @@
 #include "input/touch/ZELK_UI_DraggableControl.h"
 #include "input/touch/ZELK_UI_Joystick.h"
 #include "input/touch/ZELK_UI_SteeringWheelController.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/car/ZELK_CarController.h"
 
 using engine::Element;
 using engine::Log;
@@ -201,7 +201,7 @@ void ZELK_UI_MobileLayoutManager::ClearSaved() {
 void ZELK_UI_MobileLayoutManager::RestoreDefaults() {
     for (ControlEntry& control : controls) {
         Restore(control.rect.get(), control.factory);
-        control.atEntry = control.factory;              // a later cancel keeps the defaults
+        control.atEntry = control.factory;  // a later cancel keeps the defaults
     }
     ClearSaved();
     dirty = false;

@@ -18,16 +18,16 @@ class Element;
 // A place is that of the control's pivot in the container: 0 left, bottom .. 1 right, top.
 class ZELK_UI_MobileLayoutManager : public ZELK_UIComponent {
 public:
-    static constexpr int LayoutVersion = 1;             // saved layouts of another version are dropped
+    static constexpr int LayoutVersion = 1;  // saved layouts of another version are dropped
 
     struct Placement {
         engine::Vector2 anchorMin, anchorMax, anchoredPosition, pivot, sizeDelta;
     };
 
-    engine::Ref<engine::Element> controlsContainer;     // parent of the controls; none: the touch canvas
-    engine::Ref<engine::SceneObject> editorOverlay;     // shown only while editing
+    engine::Ref<engine::Element> controlsContainer;  // parent of the controls; none: the touch canvas
+    engine::Ref<engine::SceneObject> editorOverlay;  // shown only while editing
     std::vector<engine::Ref<engine::SceneObject>> hideWhileEditing;
-    float edgePadding = 12;                             // units between a control and the container's edge
+    float edgePadding = 12;  // units between a control and the container's edge
 
     inline static bool IsAnyEditing = false;
     bool IsEditing() const { return editing; }
@@ -36,7 +36,7 @@ public:
     void EnterEditMode();
     void ExitEditMode() { EndEdit(true); }
     void ToggleEditMode();
-    void CancelEditMode();                              // puts back what was moved
+    void CancelEditMode();  // puts back what was moved
     void RestoreDefaults();
     void ClearSaved();
     void SaveLayout();
@@ -59,9 +59,9 @@ public:
 private:
     struct ControlEntry {
         engine::Ref<engine::Element> rect;
-        std::string id;                                 // its object's name, the key of its saved place
-        Placement factory;                              // as authored
-        Placement atEntry;                              // the next two: when edit mode began
+        std::string id;     // its object's name, the key of its saved place
+        Placement factory;  // as authored
+        Placement atEntry;  // the next two: when edit mode began
         bool activeAtEntry = false;
     };
     struct HiddenObject {
@@ -81,10 +81,10 @@ private:
 
     std::vector<ControlEntry> controls;
     bool editing = false;
-    bool dirty = false;                                 // something was moved
-    engine::Vector2 lastContainerSize;                  // units
+    bool dirty = false;                 // something was moved
+    engine::Vector2 lastContainerSize;  // units
 
-    engine::Ref<ZELK_CarController> editedVehicle;      // stands still while the player edits
+    engine::Ref<ZELK_CarController> editedVehicle;  // stands still while the player edits
     bool restoreControlOnExit = false;
     std::vector<engine::Ref<engine::Component>> suspended;
     std::vector<engine::Ref<ZELK_UI_DraggableControl>> draggers;

@@ -7,7 +7,7 @@
 class ZELK_UI_MobileSafeArea : public engine::Component {
 public:
     bool applyHorizontal = true, applyVertical = true;
-    float extraPadding = 0;                             // pixels
+    float extraPadding = 0;  // pixels
 
     void OnCreate() override;
     void OnEnable() override { Apply(); }
@@ -16,5 +16,5 @@ public:
 private:
     void Apply();
 
-    engine::Vector2 authoredOffsetMin, authoredOffsetMax;       // units from the anchors
+    engine::Vector2 authoredOffsetMin, authoredOffsetMax;  // units from the anchors
 };

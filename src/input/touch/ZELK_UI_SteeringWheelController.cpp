@@ -35,10 +35,8 @@ float ZELK_UI_SteeringWheelController::FingerAngle() const {
 }
 
 void ZELK_UI_SteeringWheelController::OnLateFrame() {
-    if (pressed)
-        FollowFinger();
-    else
-        ReturnToCenter();
+    if (pressed) FollowFinger();
+    else ReturnToCenter();
     Host().SetLocalRotation(engine::TurnAbout(engine::kForward, -steeringWheelAngle));
     input = std::nearbyint(steeringWheelAngle / steeringWheelMaximumsteerAngle * 100) / 100;
 }
@@ -52,8 +50,6 @@ void ZELK_UI_SteeringWheelController::FollowFinger() {
 }
 
 void ZELK_UI_SteeringWheelController::ReturnToCenter() {
-    if (std::abs(steeringWheelAngle) < steeringWheelResetPosSpeed)
-        steeringWheelAngle = 0;
-    else
-        steeringWheelAngle = engine::StepTo(steeringWheelAngle, 0, steeringWheelResetPosSpeed * 100 * engine::Time::Delta());
+    if (std::abs(steeringWheelAngle) < steeringWheelResetPosSpeed) steeringWheelAngle = 0;
+    else steeringWheelAngle = engine::StepTo(steeringWheelAngle, 0, steeringWheelResetPosSpeed * 100 * engine::Time::Delta());
 }

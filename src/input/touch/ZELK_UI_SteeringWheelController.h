@@ -6,11 +6,11 @@
 // A steering wheel on the screen, turned by a finger that moves round its centre. Sits on the wheel's picture.
 class ZELK_UI_SteeringWheelController : public ZELK_UIComponent {
 public:
-    float input = 0;                                    // -1 left .. 1 right, in steps of 0.01
-    float steeringWheelAngle = 0;                       // degrees, positive to the right
-    float steeringWheelMaximumsteerAngle = 270;         // degrees, lock
-    float steeringWheelResetPosSpeed = 20;              // 100 degrees per second, when let go
-    float steeringWheelCenterDeadZoneRadius = 5;        // pixels round the centre where a finger does not turn it
+    float input = 0;                              // -1 left .. 1 right, in steps of 0.01
+    float steeringWheelAngle = 0;                 // degrees, positive to the right
+    float steeringWheelMaximumsteerAngle = 270;   // degrees, lock
+    float steeringWheelResetPosSpeed = 20;        // 100 degrees per second, when let go
+    float steeringWheelCenterDeadZoneRadius = 5;  // pixels round the centre where a finger does not turn it
 
     bool IsPressed() const { return pressed; }
 
@@ -28,6 +28,6 @@ private:
     void ReturnToCenter();
 
     bool pressed = false;
-    engine::Vector2 center, finger;                     // pixels
-    float fingerAngle = 0;                              // 0..180 degrees
+    engine::Vector2 center, finger;  // pixels
+    float fingerAngle = 0;           // 0..180 degrees
 };

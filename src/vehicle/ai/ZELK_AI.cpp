@@ -14,26 +14,26 @@
 #include "engine/physics/RigidBody.h"
 #include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/ai/ZELK_AIWaypointsContainer.h"
+#include "vehicle/ai/ZELK_Waypoint.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
-#include "vehicle/control/ZELK_Input.h"
-#include "vehicle/ai/ZELK_Waypoint.h"
 
 using namespace engine;
 
 namespace {
 
-constexpr float kSteerSpeed = 10;                       // of the axles while the AI drives: its hands are quick
+constexpr float kSteerSpeed = 10;  // of the axles while the AI drives: its hands are quick
 
-constexpr float kStuckSpeed = 2;                        // km/h, slower ...
-constexpr float kStuckThrottle = 0.3f;                  // ... with this much throttle ...
-constexpr float kStuckTime = 2;                         // ... for this many seconds is stuck
-constexpr float kRecoveryTime = 1.5f;                   // s backwards
+constexpr float kStuckSpeed = 2;        // km/h, slower ...
+constexpr float kStuckThrottle = 0.3f;  // ... with this much throttle ...
+constexpr float kStuckTime = 2;         // ... for this many seconds is stuck
+constexpr float kRecoveryTime = 1.5f;   // s backwards
 
-constexpr float kMinAvoidance = 0.1f;                 // steering or brake of the obstacle avoidance that counts
-constexpr float kAvoidanceGain = 2;                     // of its steering
+constexpr float kMinAvoidance = 0.1f;  // steering or brake of the obstacle avoidance that counts
+constexpr float kAvoidanceGain = 2;    // of its steering
 
 }
 
@@ -179,10 +179,8 @@ void ZELK_AI::UpdateWaypointDestination() {
         FollowWaypoints(waypoints);
     }
     const ZELK_Waypoint* const next = waypoints.empty() ? nullptr : waypoints[currentWaypointIndex].get();
-    if (!next)
-        Agent().ClearPath();
-    else
-        Agent().SetDestination(behaviour == BehaviourType::RaceWaypoints ? PointAlong(way, raceLookAhead) : next->Host().Position());
+    if (!next) Agent().ClearPath();
+    else Agent().SetDestination(behaviour == BehaviourType::RaceWaypoints ? PointAlong(way, raceLookAhead) : next->Host().Position());
 }
 
 // Several in one step, where they stand close.
@@ -227,7 +225,7 @@ void ZELK_AI::UpdateReverseGear() {
     ZELK_Gearbox* const gearbox = CarController()->Gearbox();
     if (!gearbox || car.shiftingNow) return;
     if (reverseNow) {
-        if (car.reversingNow || car.speed > gearbox->maxSpeedToShiftReverse) return;    // the pedals brake first
+        if (car.reversingNow || car.speed > gearbox->maxSpeedToShiftReverse) return;  // the pedals brake first
         SelectReverseGear(*gearbox, true);
         aiSelectedReverse = true;
     } else if (aiSelectedReverse) {
@@ -240,8 +238,7 @@ void ZELK_AI::SelectReverseGear(ZELK_Gearbox& gearbox, bool reverse) {
     using Selector = ZELK_Gearbox::SemiAutomaticDNRPGear;
     if (gearbox.transmissionType == ZELK_Gearbox::TransmissionType::Automatic_DNRP)
         gearbox.automaticGearSelector = reverse ? Selector::R : Selector::D;
-    else
-        gearbox.ShiftToGear(reverse ? -1 : 0);
+    else gearbox.ShiftToGear(reverse ? -1 : 0);
 }
 
 void ZELK_AI::HandleStuckVehicle() {

@@ -31,7 +31,7 @@ public:
     enum class BehaviourType { FollowWaypoints, RaceWaypoints, FollowTarget, ChaseTarget };
 
     struct Grip {
-        float lateral, longitudinal;            // force / load
+        float lateral, longitudinal;  // force / load
     };
 
     // How the radius of a bend is read from three points of the path. Legacy takes a straight for a tight bend; it drives
@@ -40,49 +40,49 @@ public:
 
     // Where to
     BehaviourType behaviour = BehaviourType::RaceWaypoints;
-    engine::Ref<ZELK_AIWaypointsContainer> waypointsContainer;          // the scene's first one when empty
-    int currentWaypointIndex = 0;               // that it drives to
-    float waypointReachThreshold = 25;          // m, a nearer waypoint is behind it
-    bool stopAtEnd = false;                     // at the last waypoint; else it goes round
-    engine::Ref<engine::SceneObject> target;    // for FollowTarget and ChaseTarget
-    float followTargetDistance = 5;             // m behind the target
-    float chasePredictionTime = 1;              // s that it looks ahead of the target's way at most
+    engine::Ref<ZELK_AIWaypointsContainer> waypointsContainer;  // the scene's first one when empty
+    int currentWaypointIndex = 0;                               // that it drives to
+    float waypointReachThreshold = 25;                          // m, a nearer waypoint is behind it
+    bool stopAtEnd = false;                                     // at the last waypoint; else it goes round
+    engine::Ref<engine::SceneObject> target;                    // for FollowTarget and ChaseTarget
+    float followTargetDistance = 5;                             // m behind the target
+    float chasePredictionTime = 1;                              // s that it looks ahead of the target's way at most
 
     // How fast
     CornerSpeedModel cornerSpeedModel = CornerSpeedModel::Legacy;
-    float roadGrip = 1.1f;                      // friction that it counts on while no wheel reports any
-    float agressiveness = 2;                    // 0..3
-    float maxThrottle = 1, maxBrake = 1;        // 0..1
-    float kp = 1, ki = 0.01f, kd = 0.02f;       // of the speed controller, per km/h
-    float brakeFeedForwardFactor = 0.25f;       // 0..1, additional brake at twice the target speed
+    float roadGrip = 1.1f;                 // friction that it counts on while no wheel reports any
+    float agressiveness = 2;               // 0..3
+    float maxThrottle = 1, maxBrake = 1;   // 0..1
+    float kp = 1, ki = 0.01f, kd = 0.02f;  // of the speed controller, per km/h
+    float brakeFeedForwardFactor = 0.25f;  // 0..1, additional brake at twice the target speed
 
     // How it steers
-    float steerSensitivity = 3;                 // steering per radian to the point that it aims at
-    float minLookAhead = 5;                     // m to that point ...
-    float lookAheadPerKph = 0.25f;              // ... and more with speed, m per km/h
-    float raceLookAhead = 36;                   // m along the path to the destination in RaceWaypoints
+    float steerSensitivity = 3;     // steering per radian to the point that it aims at
+    float minLookAhead = 5;         // m to that point ...
+    float lookAheadPerKph = 0.25f;  // ... and more with speed, m per km/h
+    float raceLookAhead = 36;       // m along the path to the destination in RaceWaypoints
 
     // Requests
-    bool stopNow = false;                       // brakes and holds
-    bool reverseNow = false;                    // brakes, then drives backwards
-    bool checkStuck = true;                     // backs off when it cannot move on
+    bool stopNow = false;     // brakes and holds
+    bool reverseNow = false;  // brakes, then drives backwards
+    bool checkStuck = true;   // backs off when it cannot move on
 
-    engine::Shared<ZELK_Inputs> inputs;         // what it does
-    engine::Ref<ZELK_AIDynamicObstacleAvoidance> obstacleAvoidance;     // of the same object
+    engine::Shared<ZELK_Inputs> inputs;                              // what it does
+    engine::Ref<ZELK_AIDynamicObstacleAvoidance> obstacleAvoidance;  // of the same object
 
     void Stop() { stopNow = true; }
     void Resume() { stopNow = false; }
-    bool ScriptReverse() const { return reverseNow && !recoveryOwnsReverse; }   // asked for by others
+    bool ScriptReverse() const { return reverseNow && !recoveryOwnsReverse; }  // asked for by others
 
     void EnteredBrakeZone(engine::Ref<ZELK_AIBrakeZone> zone) { currentBrakeZone = zone; }
     void ExitedBrakeZone() { currentBrakeZone = nullptr; }
 
-    engine::NavigationAgent& Agent();           // plans the ways; made when there is none
+    engine::NavigationAgent& Agent();  // plans the ways; made when there is none
 
     // A preset that came while the AI drives: it holds once the AI is switched off.
     void ApplyBehaviorToSavedDefaults(const ZELK_Settings::BehaviorType& behavior);
 
-    void SetUpForAuthoring();                   // an agent, and corner speeds by curvature
+    void SetUpForAuthoring();  // an agent, and corner speeds by curvature
 
     void Reload() override;
     void OnEnable() override;
@@ -91,27 +91,26 @@ public:
     void OnDisable() override;
 
 private:
-
     struct InputStates {
         bool autoReverse, inverseThrottleBrakeOnReverse, counterSteering, steeringLimiter;
     };
 
     struct PlaceOnWay {
-        float along = 0, beside = 0;            // m from its beginning, and to its right
+        float along = 0, beside = 0;  // m from its beginning, and to its right
         engine::Vector3 forward;
     };
-    struct Meeting {                            // with another on the way
-        float gap;                              // m to it
-        float speed;                            // m/s, as fast as one can be there
+    struct Meeting {  // with another on the way
+        float gap;    // m to it
+        float speed;  // m/s, as fast as one can be there
     };
 
     bool OnWaypoints() const { return behaviour < BehaviourType::FollowTarget; }
-    engine::Vector3 Position();                 // m, of the vehicle
-    float Speed();                              // m/s, forwards
+    engine::Vector3 Position();  // m, of the vehicle
+    float Speed();               // m/s, forwards
 
     // Destinations
     void OnBehaviorChanged();
-    std::span<const engine::Ref<ZELK_Waypoint>> Waypoints() const;      // empty without a container
+    std::span<const engine::Ref<ZELK_Waypoint>> Waypoints() const;  // empty without a container
     void RefreshWaypointContainer();
     int GetClosestWaypoint();
     void UpdateDestination();
@@ -155,23 +154,23 @@ private:
     engine::Routine CheckNavigation();
 
     engine::Ref<engine::NavigationAgent> _agent;
-    engine::Ref<ZELK_AIWaypointsContainer> indexedWaypointsContainer;   // that currentWaypointIndex counts in
+    engine::Ref<ZELK_AIWaypointsContainer> indexedWaypointsContainer;  // that currentWaypointIndex counts in
     BehaviourType previousBehaviour = BehaviourType::FollowWaypoints;
     engine::Ref<ZELK_AIBrakeZone> currentBrakeZone;
 
     // The way ahead, from where the vehicle is on it
     std::vector<engine::Vector3> way;
-    std::vector<float> marks;                   // km/h for each of its points, 0: none
+    std::vector<float> marks;  // km/h for each of its points, 0: none
     std::vector<Meeting> meetings;
-    engine::Vector3 wayBefore;                  // the last point behind the vehicle
+    engine::Vector3 wayBefore;  // the last point behind the vehicle
 
     float pidIntegral = 0, lastSpeedError = 0;  // km/h s, km/h
     float stuckTimer = 0;                       // s
     engine::RoutineHandle recoveryRoutine;
-    bool recoveryOwnsReverse = false;           // reverseNow comes from the recovery
-    bool aiSelectedReverse = false;             // the reverse gear comes from here
+    bool recoveryOwnsReverse = false;  // reverseNow comes from the recovery
+    bool aiSelectedReverse = false;    // the reverse gear comes from here
 
-    std::vector<float> defaultSteerSpeedOfAxle; // what the car returns to
+    std::vector<float> defaultSteerSpeedOfAxle;  // what the car returns to
     std::optional<InputStates> defaultInputStates;
     bool solverSteerLimitApplied = false;
 };

@@ -12,7 +12,7 @@ class ZELK_AIBrakeZonesContainer : public ZELK_GenericComponent {
 public:
     std::vector<engine::Ref<ZELK_AIBrakeZone>> brakeZones;
 
-    void GetAllBrakeZones();                    // collects them anew
+    void GetAllBrakeZones();  // collects them anew
 
     void OnCreate() override;
 };

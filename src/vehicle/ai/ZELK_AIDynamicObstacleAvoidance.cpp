@@ -16,10 +16,10 @@ using namespace engine;
 
 namespace {
 
-constexpr float kPlanningDeceleration = 2;              // m/s2, unhurried braking
-constexpr float kAhead = 0.2f;                          // cosine of the angle within which an object is in front
-constexpr float kCone = 0.8660254f;                     // and of that within which it is felt, 30 degrees
-constexpr float kRiskHorizon = 3, kRiskStep = 0.04f;    // s
+constexpr float kPlanningDeceleration = 2;            // m/s2, unhurried braking
+constexpr float kAhead = 0.2f;                        // cosine of the angle within which an object is in front
+constexpr float kCone = 0.8660254f;                   // and of that within which it is felt, 30 degrees
+constexpr float kRiskHorizon = 3, kRiskStep = 0.04f;  // s
 
 Bounds Moved(const Bounds& bounds, Vector3 way) { return {bounds.Center() + way, bounds.Half()}; }
 
@@ -40,7 +40,7 @@ float TrajectoryRisk(const Bounds& vehicle, const Bounds& obstacle, Vector3 appr
     for (float time = kRiskStep; time <= horizon; time += kRiskStep) {
         const float soon = 1 - time / horizon;
         const Bounds then = Moved(vehicle, approach * time);
-        if (Touch(then, obstacle)) return std::max(risk, soon * 0.9f + 0.1f);           // later ones are smaller
+        if (Touch(then, obstacle)) return std::max(risk, soon * 0.9f + 0.1f);  // later ones are smaller
         risk = std::max(risk, soon * Closeness(then, obstacle) * 0.7f);
     }
     return risk;
@@ -74,7 +74,7 @@ void ZELK_AIDynamicObstacleAvoidance::OnDisable() {
     ZELK_Component::OnDisable();
     steerInput = brakeInput = 0;
     obstacles.clear();
-    updateTimer = poolUpdateInterval;                   // look at once when it returns
+    updateTimer = poolUpdateInterval;  // look at once when it returns
 }
 
 void ZELK_AIDynamicObstacleAvoidance::OnPhysicsStep() {
@@ -102,10 +102,9 @@ void ZELK_AIDynamicObstacleAvoidance::RefreshObstaclePool() {
     const SceneObject& vehicle = Vehicle();
     int count = 0;
     while ((count = Physics::OverlapSphere(vehicle.Position(), detectionRadius, dynamicObstacleLayers, found)) == std::ssize(found))
-        found.resize(found.size() * 2);                 // there may be more
+        found.resize(found.size() * 2);  // there may be more
     possibleObstacles.clear();
-    for (const Collider* const collider : std::span(found).first(count))
-        AddObstacle(&collider->Host());
+    for (const Collider* const collider : std::span(found).first(count)) AddObstacle(&collider->Host());
 }
 
 void ZELK_AIDynamicObstacleAvoidance::LookAtObstacles() {
@@ -132,7 +131,7 @@ void ZELK_AIDynamicObstacleAvoidance::CalculateAvoidanceInputs() {
     Risk highest;
     for (const Obstacle& obstacle : obstacles)
         if (const Risk risk = AssessCollisionRisk(obstacle); risk.collision > std::max(riskThreshold, highest.collision)) highest = risk;
-    if (highest.collision <= 0) return;                 // mostly: feeling for obstacles is what takes time
+    if (highest.collision <= 0) return;  // mostly: feeling for obstacles is what takes time
 
     const float stoppingDistance = 1.2f * speed * speed / (2 * kPlanningDeceleration) + speed * predictionTime;
     const float reach = Clamp(stoppingDistance, emergencyBrakeDistance, detectionRadius);

@@ -20,36 +20,36 @@ class ZELK_AIDynamicObstacleAvoidance : public ZELK_Component {
 public:
     static constexpr int kExecutionOrder = -12;
 
-    float steerInput = 0;                       // -1 left .. 1 right
-    float brakeInput = 0;                       // 0..1
+    float steerInput = 0;  // -1 left .. 1 right
+    float brakeInput = 0;  // 0..1
 
-    engine::LayerMask dynamicObstacleLayers = 0;        // of what may be in the way
-    bool autoDetectObstacles = true;            // else only those that were added count
+    engine::LayerMask dynamicObstacleLayers = 0;  // of what may be in the way
+    bool autoDetectObstacles = true;              // else only those that were added count
     std::vector<engine::Ref<engine::SceneObject>> possibleObstacles;
 
-    engine::Ref<engine::SceneObject> ignored;   // no obstacle: what the driver is after
+    engine::Ref<engine::SceneObject> ignored;  // no obstacle: what the driver is after
 
-    float detectionRadius = 10;                 // m
-    float predictionTime = 1;                   // s
-    float poolUpdateInterval = 0.2f;            // s between two looks
-    float sampleSpacing = 1;                    // m between the rays that feel an obstacle
-    float emergencyBrakeDistance = 2;           // m; nearer than this, it brakes in earnest
-    float minSpeedThreshold = 0.5f;             // m/s, slower cars need no help
-    float riskThreshold = 0.3f;                 // 0..1, smaller risks are taken
-    float steerSensitivity = 2;                 // below 1, it steers less
-    float maxSteerInput = 1, maxBrakeInput = 1; // 0..1
-    float vehicleWidth = 2, vehicleLength = 4;  // m
-    float safetyMargin = 0.5f;                  // m, added to both
+    float detectionRadius = 10;                  // m
+    float predictionTime = 1;                    // s
+    float poolUpdateInterval = 0.2f;             // s between two looks
+    float sampleSpacing = 1;                     // m between the rays that feel an obstacle
+    float emergencyBrakeDistance = 2;            // m; nearer than this, it brakes in earnest
+    float minSpeedThreshold = 0.5f;              // m/s, slower cars need no help
+    float riskThreshold = 0.3f;                  // 0..1, smaller risks are taken
+    float steerSensitivity = 2;                  // below 1, it steers less
+    float maxSteerInput = 1, maxBrakeInput = 1;  // 0..1
+    float vehicleWidth = 2, vehicleLength = 4;   // m
+    float safetyMargin = 0.5f;                   // m, added to both
 
     void AddObstacle(engine::SceneObject* obstacle);
     void RemoveObstacle(engine::SceneObject* obstacle);
 
     struct Obstacle {
-        const engine::SceneObject* object;      // for the step of the look only
-        engine::Bounds bounds;                  // m, world
-        engine::Vector3 velocity;               // m/s
+        const engine::SceneObject* object;  // for the step of the look only
+        engine::Bounds bounds;              // m, world
+        engine::Vector3 velocity;           // m/s
     };
-    std::span<const Obstacle> Obstacles() const { return obstacles; }   // as the last look found them
+    std::span<const Obstacle> Obstacles() const { return obstacles; }  // as the last look found them
 
     void OnCreate() override;
     void OnPhysicsStep() override;
@@ -57,8 +57,8 @@ public:
 
 private:
     struct Risk {
-        float collision = 0, urgency = 0;       // 0..1
-        float time = engine::kNoLimit;          // s to the closest approach
+        float collision = 0, urgency = 0;  // 0..1
+        float time = engine::kNoLimit;     // s to the closest approach
     };
 
     void RefreshObstaclePool();
@@ -77,7 +77,7 @@ private:
     engine::SceneObject& Vehicle();
 
     engine::Ref<engine::NavigationAgent> agent;
-    std::vector<engine::Collider*> found = std::vector<engine::Collider*>(32);      // by one query
+    std::vector<engine::Collider*> found = std::vector<engine::Collider*>(32);  // by one query
     std::vector<Obstacle> obstacles;
-    float updateTimer = 0;                      // s since the last look
+    float updateTimer = 0;  // s since the last look
 };

@@ -12,7 +12,7 @@ using namespace engine;
 
 namespace {
 
-constexpr float kGroundSearch = 20;                     // m below a waypoint
+constexpr float kGroundSearch = 20;  // m below a waypoint
 
 // Goes from b to c; a and d are their neighbours.
 Vector3 CatmullRom(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t) {

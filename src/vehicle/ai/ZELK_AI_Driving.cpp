@@ -10,10 +10,10 @@
 #include "engine/physics/RigidBody.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/ai/ZELK_AIBrakeZone.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolverMath.h"
 
@@ -22,15 +22,15 @@ using namespace ZELK_WheelSolverMath;
 
 namespace {
 
-constexpr float kPrediction = 0.5f;                     // s ahead, from where it steers
-constexpr float kMinBrake = 0.3f;                     // a lighter touch is left out ...
-constexpr float kMinBrakingSpeed = 25;                // km/h, and so is any braking below this speed
+constexpr float kPrediction = 0.5f;     // s ahead, from where it steers
+constexpr float kMinBrake = 0.3f;       // a lighter touch is left out ...
+constexpr float kMinBrakingSpeed = 25;  // km/h, and so is any braking below this speed
 
-constexpr float kMaxIntegral = 0.1f;                   // of a pedal, by the integral of the speed controller
+constexpr float kMaxIntegral = 0.1f;  // of a pedal, by the integral of the speed controller
 
 // What a driver takes of the grip in bends, and of that for braking: bends often begin before the braking ends.
 constexpr ZELK_AI::Grip kRacing{0.9f, 0.55f}, kCruising{0.4f, 0.35f};
-constexpr float kTimid = 0.6f;                          // of that, without any aggressiveness
+constexpr float kTimid = 0.6f;  // of that, without any aggressiveness
 
 bool IsOpen(const ZELK_AIBrakeZone* zone) { return zone && zone->ActiveAndEnabled() && zone->trigger && zone->trigger->Enabled(); }
 
@@ -38,7 +38,8 @@ bool IsOpen(const ZELK_AIBrakeZone* zone) { return zone && zone->ActiveAndEnable
 float Excess(float speed, float limit) { return speed > limit ? Clamp01((speed - limit) / limit) : 0; }
 
 // The largest slip of the wheels on these axles, as the function reads it; 0: none counts.
-template <class Read> float LargestSlip(const std::vector<Ref<ZELK_Axle>>& axles, Read read) {
+template <class Read>
+float LargestSlip(const std::vector<Ref<ZELK_Axle>>& axles, Read read) {
     float largest = 0;
     for (const Ref<ZELK_Axle>& axle : axles)
         for (const ZELK_WheelCollider* wheel : axle->Wheels())
@@ -54,12 +55,9 @@ void ZELK_AI::ComputeControls() {
     if (!IsOpen(currentBrakeZone.get())) currentBrakeZone = nullptr;
     meetings.clear();
     inputs->steerInput = inputs->throttleInput = inputs->brakeInput = inputs->handbrakeInput = 0;
-    if (stopNow || !Agent().HasPath())
-        inputs->brakeInput = maxBrake;
-    else if (reverseNow)
-        DriveBackwards();
-    else
-        DriveForwards();
+    if (stopNow || !Agent().HasPath()) inputs->brakeInput = maxBrake;
+    else if (reverseNow) DriveBackwards();
+    else DriveForwards();
 }
 
 void ZELK_AI::DriveBackwards() {
@@ -72,7 +70,7 @@ void ZELK_AI::DriveBackwards() {
 
 void ZELK_AI::DriveForwards() {
     ZELK_CarController& car = *CarController();
-    const float v = std::max(0.0f, car.speed);          // km/h
+    const float v = std::max(0.0f, car.speed);  // km/h
 
     FindTrafficAhead();
 
@@ -80,7 +78,7 @@ void ZELK_AI::DriveForwards() {
     const Vector3 position = Position() + car.Rigid()->Velocity() * kPrediction;
     const Quaternion rotation = car.Host().Rotation() * FromEuler(glm::degrees(car.Rigid()->AngularVelocity() * kPrediction));
     const Vector3 aim = glm::inverse(rotation) * (PointAlong(way, std::max(minLookAhead, lookAheadPerKph * v)) - position);
-    const float heading = std::atan2(aim.x, aim.z);     // to it, seen from above: waypoints float over the road
+    const float heading = std::atan2(aim.x, aim.z);  // to it, seen from above: waypoints float over the road
     inputs->steerInput = Clamp(heading * steerSensitivity, -1, 1);
 
     const Grip grip = GetUsedGrip();
@@ -93,7 +91,7 @@ void ZELK_AI::DriveForwards() {
     float brake = std::max({Clamp01(-command) * maxBrake, Excess(v, targetSpeed) * brakeFeedForwardFactor, astray * maxBrake});
     brake *= AiSlideBrakeScale(LargestSlip(car.SteeredAxles(), lateral));
     if (brake < kMinBrake || v < kMinBrakingSpeed) brake = 0;
-    if (v > limit) brake = std::max(brake, Excess(v, limit) * maxBrake);        // that holds at any speed
+    if (v > limit) brake = std::max(brake, Excess(v, limit) * maxBrake);  // that holds at any speed
     const float throttle = brake > 0 || v > limit ? 0 : Clamp01(Clamp01(command) * maxThrottle);
 
     const float spin = LargestSlip(car.PoweredAxles(), [](const ZELK_WheelCollider& wheel) { return wheel.NormalizedSlip(); });

@@ -17,11 +17,11 @@ using namespace ZELK_WheelSolverMath;
 
 namespace {
 
-constexpr float kStraight = 1000, kTightest = 5;        // m, radii of bends
-constexpr float kFollowingTime = 0.4f;                  // s behind others
-constexpr float kGap = 2.5f, kGapBeside = 0.3f;         // m, kept to others
-constexpr float kStanding = 3, kPassingSpeed = 12;      // m/s; slower others are passed, at this speed
-constexpr float kTurn = 10;                             // m that it takes to get out of the way, and back
+constexpr float kStraight = 1000, kTightest = 5;    // m, radii of bends
+constexpr float kFollowingTime = 0.4f;              // s behind others
+constexpr float kGap = 2.5f, kGapBeside = 0.3f;     // m, kept to others
+constexpr float kStanding = 3, kPassingSpeed = 12;  // m/s; slower others are passed, at this speed
+constexpr float kTurn = 10;                         // m that it takes to get out of the way, and back
 
 }
 
@@ -64,7 +64,7 @@ void ZELK_AI::FollowWaypoints(std::span<const Ref<ZELK_Waypoint>> waypoints) {
 void ZELK_AI::FollowPath() {
     way.resize(std::max<std::size_t>(16, way.capacity()));
     int count = 0;
-    while ((count = Agent().Corners(way)) == std::ssize(way)) way.resize(way.size() * 2);      // there may be more
+    while ((count = Agent().Corners(way)) == std::ssize(way)) way.resize(way.size() * 2);  // there may be more
     way.resize(count);
     marks.assign(count, 0);
     wayBefore = Position();
@@ -91,11 +91,11 @@ float ZELK_AI::GetSpeedAhead(Grip grip) {
 // m, of the bend at the middle one of three points
 float ZELK_AI::GetRadiusAtPoint(Vector3 before, Vector3 at, Vector3 after) const {
     const float a = glm::distance(before, at), b = glm::distance(at, after), c = glm::distance(before, after);
-    constexpr float kTooShort = 0.1f;                   // m, says nothing about a bend
+    constexpr float kTooShort = 0.1f;  // m, says nothing about a bend
     if (a <= kTooShort || b <= kTooShort || c <= kTooShort) return kStraight;
 
-    const float angle = std::acos(Clamp((a * a + b * b - c * c) / (2 * a * b), -1, 1));      // at the middle one; pi: straight on
-    if (cornerSpeedModel == CornerSpeedModel::Curvature)        // of the circle through all three
+    const float angle = std::acos(Clamp((a * a + b * b - c * c) / (2 * a * b), -1, 1));  // at the middle one; pi: straight on
+    if (cornerSpeedModel == CornerSpeedModel::Curvature)                                 // of the circle through all three
         return std::sin(angle) > 1e-4f ? std::max(kTightest, c / (2 * std::sin(angle))) : kStraight;
     return angle > 0.01f ? std::max(kTightest, a / (2 * std::sin(angle / 2))) : kStraight;
 }
@@ -126,7 +126,7 @@ void ZELK_AI::FindTrafficAhead() {
 
         float speed = std::max(0.0f, glm::dot(velocity, place.forward));
         if (speed < kStanding) {
-            const float shorter = std::copysign(room, -place.beside);           // way round, from the middle of the other
+            const float shorter = std::copysign(room, -place.beside);  // way round, from the middle of the other
             for (const float side : {shorter, -shorter}) {
                 if (!CanDriveAt(bounds.Center() + right * side)) continue;
                 LeadRound(place.along, halfLength, right * (place.beside + side));
@@ -149,7 +149,8 @@ ZELK_AI::PlaceOnWay ZELK_AI::FindOnWay(Vector3 point) const {
     PlaceOnWay place;
     float nearest = kNoLimit, travelled = 0;
     for (std::size_t i = 1; i < way.size(); ++i) {
-        const Vector3 line = ProjectOntoPlane(way[i] - way[i - 1], kUp), forward = NormalizedOrZero(line), offset = ProjectOntoPlane(point - way[i - 1], kUp);
+        const Vector3 line = ProjectOntoPlane(way[i] - way[i - 1], kUp), forward = NormalizedOrZero(line),
+                      offset = ProjectOntoPlane(point - way[i - 1], kUp);
         const float length = glm::length(line), along = glm::dot(offset, forward);
         const float held = Clamp(along, i == 1 ? -kNoLimit : 0, length);
         if (const float distance = glm::length(offset - forward * held); distance < nearest) {
@@ -167,7 +168,7 @@ void ZELK_AI::LeadRound(float along, float halfLength, Vector3 aside) {
     const float from = along - halfLength, to = along + halfLength;
     const Vector3 enter = PointAlong(way, from) + aside, leave = PointAlong(way, to) + aside;
     float travelled = 0;
-    std::size_t first = 1, last = 1;                    // points that the detour replaces
+    std::size_t first = 1, last = 1;  // points that the detour replaces
     for (std::size_t i = 1; i < way.size(); ++i) {
         travelled += glm::distance(way[i - 1], way[i]);
         if (travelled < from - kTurn) first = i + 1;

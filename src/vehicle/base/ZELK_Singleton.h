@@ -7,7 +7,8 @@
 #include "vehicle/base/ZELK_GenericComponent.h"
 
 // Base of services of which a scene has one: found in the scene, or made on first use.
-template <class T> class ZELK_Singleton : public ZELK_GenericComponent {
+template <class T>
+class ZELK_Singleton : public ZELK_GenericComponent {
 public:
     static T& Instance() {
         if (T* present = instance.get()) return *present;

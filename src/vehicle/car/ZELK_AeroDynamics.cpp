@@ -16,17 +16,16 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kDownforceUnit = 0.15f, kAirResistanceUnit = 0.025f;        // N s2/m2
-constexpr float kLyingSpeed = 8;                // km/h, faster it is still tumbling
-constexpr float kLift = 3;                      // m, so that it does not turn into the ground
-constexpr float kMinInertia = 0.0001f;          // kg m2
+constexpr float kDownforceUnit = 0.15f, kAirResistanceUnit = 0.025f;  // N s2/m2
+constexpr float kLyingSpeed = 8;                                      // km/h, faster it is still tumbling
+constexpr float kLift = 3;                                            // m, so that it does not turn into the ground
+constexpr float kMinInertia = 0.0001f;                                // kg m2
 constexpr float kMinInertiaScale = 0.05f;
 
 bool HasSolidCollider(const RigidBody& body) {
     bool found = false;
-    body.Host().Each<engine::Collider>([&](const engine::Collider& collider) {
-        found |= collider.Enabled() && !collider.trigger && collider.Body() == &body;
-    });
+    body.Host().Each<engine::Collider>(
+        [&](const engine::Collider& collider) { found |= collider.Enabled() && !collider.trigger && collider.Body() == &body; });
     return found;
 }
 
@@ -54,7 +53,7 @@ void ZELK_AeroDynamics::SetCOMOffset(Vector3 localOffset) {
 }
 
 void ZELK_AeroDynamics::RecalculateCOM() {
-    constexpr float kUsualHeight = -0.25f;      // m, when nothing is shown
+    constexpr float kUsualHeight = -0.25f;  // m, when nothing is shown
     float height = kUsualHeight;
     if (const ZELK_CarController* const car = CarController()) {
         const engine::Bounds bounds = ZELK_GetBounds::GetBounds(car->Host());
@@ -143,7 +142,8 @@ void ZELK_AeroDynamics::ApplyAirResistance(RigidBody& body, float forwardSpeed) 
     appliedAirResistanceN = 0;
     const Vector3 velocity = body.Velocity();
     if (glm::dot(velocity, velocity) <= 0.01f || airResistance <= 0 || maxAirResistanceDeceleration <= 0) return;
-    appliedAirResistanceN = std::min(forwardSpeed * forwardSpeed * airResistance * kAirResistanceUnit, body.mass * maxAirResistanceDeceleration);
+    appliedAirResistanceN =
+        std::min(forwardSpeed * forwardSpeed * airResistance * kAirResistanceUnit, body.mass * maxAirResistanceDeceleration);
     body.AddForceAt(-engine::NormalizedOrZero(velocity) * appliedAirResistanceN, COM()->Position());
 }
 

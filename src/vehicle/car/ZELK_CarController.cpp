@@ -8,16 +8,16 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/RigidBody.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
 #include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
-#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
-#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelSolver.h"
@@ -171,7 +171,7 @@ void ZELK_CarController::OnCollisionEnd(const Collision& collision) {
 void ZELK_CarController::ApplyRecordedImpact(Vector3 worldPoint, Vector3 worldNormal, Vector3 worldImpulse, float relativeVelocity,
                                              int filterFlags) {
     constexpr int kDamages = 1, kSparks = 2;
-    constexpr float kSmallestShake = 500, kFullShake = 20000;       // N s
+    constexpr float kSmallestShake = 500, kFullShake = 20000;  // N s
 
     const float impulse = glm::length(worldImpulse);
     if (ZELK_Damage* damage = Damage(); damage && (filterFlags & kDamages)) damage->ApplyImpact(worldPoint, worldNormal, impulse, true, 0);

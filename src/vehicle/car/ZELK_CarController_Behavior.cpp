@@ -6,14 +6,14 @@
 #include "engine/physics/RigidBody.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/car/ZELK_AeroDynamics.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
-#include "vehicle/control/ZELK_Input.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
-#include "vehicle/control/ZELK_Stability.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using engine::Clamp;
@@ -52,8 +52,7 @@ engine::Routine ZELK_CarController::ApplyBehavior() {
             inputs->steeringLimiter = behavior->limitSteering;
             inputs->counterSteering = behavior->counterSteering;
         }
-        inputs->counterSteerFactor =
-            Clamp(inputs->counterSteerFactor, behavior->counterSteeringMinimum, behavior->counterSteeringMaximum);
+        inputs->counterSteerFactor = Clamp(inputs->counterSteerFactor, behavior->counterSteeringMinimum, behavior->counterSteeringMaximum);
         inputs->ResetInputs();
     }
 
@@ -61,8 +60,7 @@ engine::Routine ZELK_CarController::ApplyBehavior() {
 
     if (ZELK_Gearbox* gearbox = Gearbox()) {
         gearbox->shiftThreshold = behavior->gearShiftingThreshold;
-        gearbox->shiftingTime =
-            Clamp(gearbox->shiftingTime, behavior->gearShiftingDelayMinimum, behavior->gearShiftingDelayMaximum);
+        gearbox->shiftingTime = Clamp(gearbox->shiftingTime, behavior->gearShiftingDelayMinimum, behavior->gearShiftingDelayMaximum);
     }
     for (const Ref<ZELK_Differential>& differential : Differentials())
         if (differential) differential->differentialType = behavior->differentialType;

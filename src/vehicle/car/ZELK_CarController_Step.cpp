@@ -9,15 +9,15 @@
 #include "engine/math/Mean.h"
 #include "engine/math/Scalar.h"
 #include "engine/physics/RigidBody.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
-#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using engine::Clamp01;
@@ -26,25 +26,29 @@ using engine::Ref;
 
 namespace {
 
-constexpr float kRpmToKmh = 2 * std::numbers::pi_v<float> * 60 / 1000;      // per metre of radius
+constexpr float kRpmToKmh = 2 * std::numbers::pi_v<float> * 60 / 1000;  // per metre of radius
 
-template <class Visit> void EachLiveWheel(const ZELK_Axle& axle, Visit visit) {
+template <class Visit>
+void EachLiveWheel(const ZELK_Axle& axle, Visit visit) {
     for (ZELK_WheelCollider* wheel : axle.Wheels())
         if (wheel && wheel->IsLive()) visit(*wheel);
 }
 
-template <class Visit> void EachLiveWheel(const std::vector<Ref<ZELK_Axle>>& axles, Visit visit) {
+template <class Visit>
+void EachLiveWheel(const std::vector<Ref<ZELK_Axle>>& axles, Visit visit) {
     for (const Ref<ZELK_Axle>& axle : axles)
         if (axle) EachLiveWheel(*axle, visit);
 }
 
-template <class Visit> void EachActive(const std::vector<Ref<ZELK_Differential>>& differentials, Visit visit) {
+template <class Visit>
+void EachActive(const std::vector<Ref<ZELK_Differential>>& differentials, Visit visit) {
     for (const Ref<ZELK_Differential>& differential : differentials)
         if (differential && differential->DrivesAxle()) visit(*differential);
 }
 
 // The live wheels of active differentials, each with its final drive.
-template <class Visit> void EachDrivenWheel(const std::vector<Ref<ZELK_Differential>>& differentials, Visit visit) {
+template <class Visit>
+void EachDrivenWheel(const std::vector<Ref<ZELK_Differential>>& differentials, Visit visit) {
     EachActive(differentials, [&](const ZELK_Differential& differential) {
         EachLiveWheel(*differential.connectedAxle, [&](ZELK_WheelCollider& wheel) { visit(wheel, differential.finalDriveRatio); });
     });
@@ -96,7 +100,7 @@ void ZELK_CarController::VehicleInputs() {
 }
 
 float ZELK_CarController::AppliedThrottle() {
-    constexpr std::size_t kMaxAxles = 20;          // further ones add to the sum only
+    constexpr std::size_t kMaxAxles = 20;  // further ones add to the sum only
 
     const std::vector<Ref<ZELK_Axle>>& axles = PoweredAxles();
     float sum = 0;
@@ -198,9 +202,8 @@ float ZELK_CarController::GetAverageDrivenWheelRPMSigned() {
 
 float ZELK_CarController::GetAverageDrivenWheelSpeed() {
     Mean kmh;
-    EachDrivenWheel(Differentials(), [&](const ZELK_WheelCollider& wheel, float) {
-        kmh.Add(std::abs(wheel.Rpm()) * wheel.Radius() * kRpmToKmh);
-    });
+    EachDrivenWheel(Differentials(),
+                    [&](const ZELK_WheelCollider& wheel, float) { kmh.Add(std::abs(wheel.Rpm()) * wheel.Radius() * kRpmToKmh); });
     return kmh.Value();
 }
 

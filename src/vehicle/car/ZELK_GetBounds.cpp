@@ -75,7 +75,8 @@ Bounds ZELK_GetBounds::GetVehicleBounds(const SceneObject& vehicle) {
     vehicle.Each<engine::Visual>([&](const engine::Visual& visual) {
         const SceneObject& host = visual.Host();
         const engine::Mesh* const mesh = MeshOf(visual);
-        if (!mesh || !visual.Enabled() || std::ranges::any_of(wheelParts, [&](const SceneObject* part) { return host.Inside(*part); })) return;
+        if (!mesh || !visual.Enabled() || std::ranges::any_of(wheelParts, [&](const SceneObject* part) { return host.Inside(*part); }))
+            return;
 
         const Vector3 center = mesh->bounds.Center(), half = mesh->bounds.Half();
         for (int corner = 0; corner < 8; ++corner) {

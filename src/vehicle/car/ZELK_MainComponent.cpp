@@ -8,26 +8,26 @@
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "effects/audio/ZELK_Audio.h"
 #include "effects/lights/ZELK_Lights.h"
-#include "effects/rig/ZELK_Lod.h"
 #include "effects/particles/ZELK_Particles.h"
+#include "effects/rig/ZELK_Lod.h"
 #include "engine/core/Layers.h"
 #include "engine/core/World.h"
 #include "engine/physics/RigidBody.h"
 #include "ui/customization/IZELK_UpgradeComponent.h"
 #include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/car/ZELK_AeroDynamics.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_GetBounds.h"
+#include "vehicle/car/ZELK_Modules.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
-#include "vehicle/car/ZELK_GetBounds.h"
-#include "vehicle/control/ZELK_Input.h"
-#include "vehicle/car/ZELK_Modules.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
-#include "vehicle/control/ZELK_Stability.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolver.h"
 
@@ -37,7 +37,8 @@ using engine::SceneObject;
 
 namespace {
 
-template <class Module> Module* FindOnTwoLevels(const SceneObject& root) {
+template <class Module>
+Module* FindOnTwoLevels(const SceneObject& root) {
     if (Module* module = root.FindInChildren<Module>()) return module;
     for (SceneObject* child : root.Children())
         if (Module* module = child->FindInChildren<Module>()) return module;
@@ -46,7 +47,8 @@ template <class Module> Module* FindOnTwoLevels(const SceneObject& root) {
 
 }
 
-template <class Module> Module* ZELK_MainComponent::ResolveModule(Slot<Module>& slot) {
+template <class Module>
+Module* ZELK_MainComponent::ResolveModule(Slot<Module>& slot) {
     if (Module* const module = slot.get()) return module;
     if (std::exchange(slot.searched, engine::World::Additions()) == engine::World::Additions()) return nullptr;
     Module* module = FindOnTwoLevels<Module>(Host());

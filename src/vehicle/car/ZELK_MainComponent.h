@@ -58,7 +58,8 @@ public:
     ZELK_Customizer* Customizer();
     ZELK_Lod* LOD();
     ZELK_OtherAddons* OtherAddonsManager();
-    template <class Module> Module* Addon(Module* (ZELK_OtherAddons::*module)()) {         // as in Addon(&ZELK_OtherAddons::Nos)
+    template <class Module>
+    Module* Addon(Module* (ZELK_OtherAddons::*module)()) {  // as in Addon(&ZELK_OtherAddons::Nos)
         ZELK_OtherAddons* const manager = OtherAddonsManager();
         return manager ? (manager->*module)() : nullptr;
     }
@@ -66,11 +67,11 @@ public:
 
     // These lists may hold entries that were destroyed since.
     const std::vector<engine::Ref<ZELK_Differential>>& Differentials();
-    void UpdateDifferentials();                             // collects them anew
-    int ActiveDifferentials();                              // those that drive an axle now
+    void UpdateDifferentials();  // collects them anew
+    int ActiveDifferentials();   // those that drive an axle now
     const std::vector<engine::Ref<ZELK_WheelCollider>>& AllWheelColliders();
 
-    ZELK_Axle* FrontAxle();                                 // null with fewer than two axles
+    ZELK_Axle* FrontAxle();  // null with fewer than two axles
     ZELK_Axle* RearAxle();
 
     // Each is one list for the vehicle's life, filled anew by every call: do not call it while walking the list.
@@ -79,20 +80,22 @@ public:
     std::vector<engine::Ref<ZELK_Axle>>& SteeredAxles();
     std::vector<engine::Ref<ZELK_Axle>>& HandbrakedAxles();
 
-    engine::Vector3 CenterPosition();                       // m, world: the middle of what the vehicle shows
+    engine::Vector3 CenterPosition();  // m, world: the middle of what the vehicle shows
 
-    void OnCreate() override { GetAllComponents(); }        // introduces all modules to the vehicle
+    void OnCreate() override { GetAllComponents(); }  // introduces all modules to the vehicle
 
 private:
-    friend class ZELK_Component;                            // registers modules in their slots
+    friend class ZELK_Component;  // registers modules in their slots
 
     void GetAllComponents();
     // A vehicle without a module is not searched again and again: only when there are new components.
-    template <class Module> struct Slot : engine::Ref<Module> {
+    template <class Module>
+    struct Slot : engine::Ref<Module> {
         using engine::Ref<Module>::operator=;
-        std::uint64_t searched = 0;                         // World::Additions() when it was not found
+        std::uint64_t searched = 0;  // World::Additions() when it was not found
     };
-    template <class Module> Module* ResolveModule(Slot<Module>& slot);
+    template <class Module>
+    Module* ResolveModule(Slot<Module>& slot);
     ZELK_Axle* OutermostAxle(float direction);
     std::vector<engine::Ref<ZELK_Axle>>& AxlesWith(bool ZELK_Axle::*flag, std::vector<engine::Ref<ZELK_Axle>>& list);
 

@@ -1,8 +1,8 @@
 #include "vehicle/car/ZELK_OtherAddons.h"
 
 #include "camera/ZELK_Exterior_Cameras.h"
-#include "effects/rig/ZELK_BodyTilt.h"
 #include "effects/particles/ZELK_Exhausts.h"
+#include "effects/rig/ZELK_BodyTilt.h"
 #include "effects/rig/ZELK_Visual_Dashboard.h"
 #include "effects/rig/ZELK_WheelBlur.h"
 #include "replay/ZELK_Recorder.h"
@@ -12,7 +12,8 @@
 #include "vehicle/drivetrain/ZELK_Nos.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 
-template <class Module> Module* ZELK_OtherAddons::Resolve(engine::Ref<Module>& slot) {
+template <class Module>
+Module* ZELK_OtherAddons::Resolve(engine::Ref<Module>& slot) {
     if (!slot) slot = Host().FindInChildren<Module>();
     return slot.get();
 }

@@ -45,5 +45,6 @@ public:
     engine::Ref<ZELK_BodyTilt> bodyTilt;
 
 private:
-    template <class Module> Module* Resolve(engine::Ref<Module>& slot);
+    template <class Module>
+    Module* Resolve(engine::Ref<Module>& slot);
 };

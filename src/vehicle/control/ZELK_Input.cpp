@@ -9,9 +9,9 @@
 #include "engine/math/Scalar.h"
 #include "engine/physics/Physics.h"
 #include "input/ZELK_InputManager.h"
+#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
-#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolverMath.h"
@@ -41,10 +41,8 @@ void ZELK_Input::ForgetInputsWhenControlChanges() {
 
 void ZELK_Input::PlayerInputs() {
     const bool isPlayers = CarController()->IsControllableByPlayer();
-    if (isPlayers)
-        inputs = ZELK_InputManager::Instance().inputs;
-    else if (wasPlayerInputs)
-        inputs = {};
+    if (isPlayers) inputs = ZELK_InputManager::Instance().inputs;
+    else if (wasPlayerInputs) inputs = {};
     wasPlayerInputs = isPlayers;
 }
 
@@ -175,7 +173,8 @@ float ZELK_Input::LimitSteerToGrip(float steer) {
     rear->TryGetWheelCenter(rearCenter);
     const float wheelbase = glm::dot(frontCenter - rearCenter, car.Host().Forward());
     const float limit = ZELK_WheelSolverMath::GripSteerLimitDeg(wheelbase, mu, car.absoluteSpeed() / engine::kKphPerMps,
-                                                                glm::length(engine::Physics::gravity), gripSteeringMargin) / maxSteer;
+                                                                glm::length(engine::Physics::gravity), gripSteeringMargin) /
+                        maxSteer;
     return limit < 1 ? Clamp(steer, -limit, limit) : steer;
 }
 
@@ -226,8 +225,6 @@ bool ZELK_Input::HasSolverSteeredWheels() {
 
 void ZELK_Input::SetUpForAuthoring() {
     const auto settings = ZELK_Settings::Instance();
-    if (settings && settings->defaultSteeringCurve.keys.size() > 2)
-        steeringCurve = settings->defaultSteeringCurve;
-    else
-        steeringCurve = {{{0, 1, 0, -0.0135f}, {100, 0.2f, -0.0015f, -0.001f}, {200, 0.15f}}};
+    if (settings && settings->defaultSteeringCurve.keys.size() > 2) steeringCurve = settings->defaultSteeringCurve;
+    else steeringCurve = {{{0, 1, 0, -0.0135f}, {100, 0.2f, -0.0015f, -0.001f}, {200, 0.15f}}};
 }

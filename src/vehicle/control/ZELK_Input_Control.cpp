@@ -36,8 +36,7 @@ ZELK_Input::ControlHandle ZELK_Input::AcquireControl(engine::Object* owner, bool
         Log::Warning("ZELK_Input.AcquireControl: owner cannot be null. Pass 'this' so a second claimant can be reported.");
         return {};
     }
-    if (!controlled)
-        overrideExternalInputsBeforeControl = replayLocked ? shadowOverrideExternalInputs : overrideExternalInputs;
+    if (!controlled) overrideExternalInputsBeforeControl = replayLocked ? shadowOverrideExternalInputs : overrideExternalInputs;
     else if (controlOwner != owner)
         Log::Warning("ZELK_Input: control of '" + VehicleName() + "' passed from '" + controlOwnerName + "' to '" + engine::ToText(*owner) +
                      "'. The previous handle is now invalid.");
@@ -105,7 +104,7 @@ void ZELK_Input::BeginReplayLock() {
 void ZELK_Input::SetReplayInputs(Shared<ZELK_Inputs> replayInputs) {
     if (!replayLocked) return;
     inputs = replayInputs;
-    ApplyDeadzones();       // there are none during a replay: the values hold at once, not from the next frame on
+    ApplyDeadzones();  // there are none during a replay: the values hold at once, not from the next frame on
 }
 
 void ZELK_Input::EndReplayLock() {

@@ -6,17 +6,18 @@
 #include "engine/core/Strings.h"
 #include "input/ZELK_InputManager.h"
 #include "replay/ZELK_Recorder.h"
-#include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/base/ZELK_Events.h"
-#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
-#include "vehicle/settings/ZELK_Settings.h"
+#include "vehicle/control/ZELK_Input.h"
 #include "vehicle/control/ZELK_Stability.h"
+#include "vehicle/drivetrain/ZELK_Engine.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
-template <class Visit> void ZELK_Input::EachPlayerEvent(Visit visit) {
+template <class Visit>
+void ZELK_Input::EachPlayerEvent(Visit visit) {
     using Manager = ZELK_InputManager;
     visit(Manager::OnStartEngine, &ZELK_Input::ZELK_InputManager_OnStartEngine);
     visit(Manager::OnStopEngine, &ZELK_Input::ZELK_InputManager_OnStopEngine);
@@ -90,7 +91,7 @@ void ZELK_Input::ZELK_InputManager_OnStopEngine() {
 
 // Aids
 
-void ZELK_Input::Toggle(bool ZELK_Stability::* aid, std::string_view name) {
+void ZELK_Input::Toggle(bool ZELK_Stability::*aid, std::string_view name) {
     ZELK_CarController* car = PlayersCar();
     ZELK_Stability* stability = car ? car->Stability() : nullptr;
     if (stability) Toggle(stability->*aid, name);
@@ -174,10 +175,10 @@ void ZELK_Input::ZELK_InputManager_OnPressedHighBeamLights() {
 }
 
 // One kind of indicator at a time.
-void ZELK_Input::ToggleIndicators(bool ZELK_Lights::* kind, std::string_view name) {
+void ZELK_Input::ToggleIndicators(bool ZELK_Lights::*kind, std::string_view name) {
     ZELK_Lights* lights = PlayersLights();
     if (!lights) return;
-    for (bool ZELK_Lights::* other : {&ZELK_Lights::indicatorsLeft, &ZELK_Lights::indicatorsRight, &ZELK_Lights::indicatorsAll})
+    for (bool ZELK_Lights::*other : {&ZELK_Lights::indicatorsLeft, &ZELK_Lights::indicatorsRight, &ZELK_Lights::indicatorsAll})
         if (other != kind) lights->*other = false;
     Toggle(lights->*kind, name);
 }

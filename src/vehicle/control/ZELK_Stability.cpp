@@ -48,25 +48,19 @@ void ZELK_Stability::OnPhysicsStep() {
     }
 
     UpdateAuthority();
-    if (ESP)
-        StepESP();
-    else
-        StopESP();
+    if (ESP) StepESP();
+    else StopESP();
     if (TCS) StepTCS();
     if (ABS) StepABS();
     if (steeringHelper) SteeringHelper();
-    if (tractionHelper)
-        TractionHelper();
-    else
-        SetFrontGrip(engine::StepTo(smoothedTractionStiffness, 1, 4 * engine::Time::Delta()));
+    if (tractionHelper) TractionHelper();
+    else SetFrontGrip(engine::StepTo(smoothedTractionStiffness, 1, 4 * engine::Time::Delta()));
     if (angularDragHelper) AngularDragHelper();
     if (driftAngleLimiter) LimitDriftAngle();
 
     const ZELK_Settings::BehaviorType* behavior = car->GetVehicleBehaviorType();
-    if (behavior && behavior->driftMode)
-        DriftMode();
-    else
-        ResetDriftFriction();
+    if (behavior && behavior->driftMode) DriftMode();
+    else ResetDriftFriction();
 }
 
 // Whoever pulls the handbrake wants to slide.

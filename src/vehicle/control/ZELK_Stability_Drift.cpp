@@ -18,9 +18,9 @@ using engine::Vector3;
 
 // How the tail slides in this step.
 struct ZELK_Stability::Drift {
-    float forwardSlip = 0, sidewaysSlip = 0;    // means of the rear wheels
-    float loadedShare = 0;                      // 0.5 with one rear wheel on the ground, 1 with both
-    float speedShare = 0;                       // 0..1 of the full forces, with the direction's sign
+    float forwardSlip = 0, sidewaysSlip = 0;  // means of the rear wheels
+    float loadedShare = 0;                    // 0.5 with one rear wheel on the ground, 1 with both
+    float speedShare = 0;                     // 0..1 of the full forces, with the direction's sign
     bool counterSteering = false;
 };
 

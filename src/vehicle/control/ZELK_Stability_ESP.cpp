@@ -16,14 +16,14 @@ using engine::Time;
 
 // How the car moves and turns in this step.
 struct ZELK_Stability::YawMotion {
-    float speed = 0;                // m/s
-    float forward = 0;              // m/s, negative backwards
-    float steer = 0;                // degrees of the front axle
-    float ground = 1;               // grip compared with dry asphalt
-    float rate = 0;                 // rad/s about the world's vertical
-    float error = 0;                // rad/s more than the steering asks for
-    float threshold = 0;            // deg/s of error from which the aid works
-    bool sliding = false;           // the car moves too far across its own direction
+    float speed = 0;       // m/s
+    float forward = 0;     // m/s, negative backwards
+    float steer = 0;       // degrees of the front axle
+    float ground = 1;      // grip compared with dry asphalt
+    float rate = 0;        // rad/s about the world's vertical
+    float error = 0;       // rad/s more than the steering asks for
+    float threshold = 0;   // deg/s of error from which the aid works
+    bool sliding = false;  // the car moves too far across its own direction
 };
 
 void ZELK_Stability::StepESP() {
@@ -138,7 +138,7 @@ void ZELK_Stability::CutDrive(const YawMotion& yaw) {
     float cut = 4 * ESPIntensity * currentStabilityFactor * Clamp01(excess / std::max(yaw.threshold, 1.0f));
     if (debugIsOversteer) {
         cut *= 0.5f;
-        if (frontAxle->isPower && !rearAxle->isPower) cut *= 0.4f;      // lifting off would pull the tail further out
+        if (frontAxle->isPower && !rearAxle->isPower) cut *= 0.4f;  // lifting off would pull the tail further out
     }
     if (cut <= 0.001f) return;
     EachAxle([&](ZELK_Axle& axle) {
@@ -192,7 +192,7 @@ float ZELK_Stability::YawBrakeDemand(const YawMotion& yaw, float turn) {
 
     // A tail that already hangs out needs more than its yaw rate tells.
     if (debugIsOversteer && yaw.forward > 0 && (turn > 0) != (sideslip >= 0)) {
-        constexpr float kRatePerAngle = 4;      // rad/s of error that a radian of sideslip counts for
+        constexpr float kRatePerAngle = 4;  // rad/s of error that a radian of sideslip counts for
         const float slide = (std::abs(sideslip) - glm::radians(sideslipMaxAngle)) * kRatePerAngle;
         demand += std::max(0.0f, slide - excess) * espPGain;
     }

@@ -125,7 +125,7 @@ void ZELK_Stability::TractionHelper() {
     const Vector3 up = Host().Up();
     const Vector3 travel = engine::ProjectOntoPlane(body->Velocity(), up);
     const float steer = frontAxle->steerAngle;
-    const float side = glm::dot(glm::cross(Host().Forward(), travel), up);      // positive: it moves to its right
+    const float side = glm::dot(glm::cross(Host().Forward(), travel), up);  // positive: it moves to its right
     if (glm::dot(travel, travel) < 0.0001f || side * steer <= 0) return SetFrontGrip(Mix(smoothedTractionStiffness, 1, 8 * dt));
 
     const float speedShare = Fraction(0, fullHelperSpeed, car.absoluteSpeed());
@@ -151,10 +151,8 @@ void ZELK_Stability::AngularDragHelper() {
     float drag = 10 * Clamp01(airborne * car.absoluteSpeed() * angularDragHelperStrength / 1000);
 
     const float returning = (std::abs(car.steerInput_V) - std::abs(car.steerInput_P)) * 100;
-    if (returning > 1)
-        drag *= 0.4f;
-    else if (returning > 0.05f)
-        drag *= 1 - 0.6f * Clamp01((returning - 0.1f) / 0.9f);
+    if (returning > 1) drag *= 0.4f;
+    else if (returning > 0.05f) drag *= 1 - 0.6f * Clamp01((returning - 0.1f) / 0.9f);
     body->angularDamping = Mix(body->angularDamping, drag * currentStabilityFactor, 2 * Time::Delta());
 }
 

@@ -5,8 +5,8 @@
 #include "engine/math/Scalar.h"
 #include "engine/physics/RigidBody.h"
 #include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using engine::Vector3;
@@ -43,9 +43,7 @@ void ZELK_Axle::ReadInputs() {
         if (wheel) wheel->connectedAxle = this;
 }
 
-void ZELK_Axle::Steer() {
-    steerAngle = engine::StepTo(steerAngle, steerInput * maxSteerAngle, engine::Time::Delta() * steerSpeed * 150);
-}
+void ZELK_Axle::Steer() { steerAngle = engine::StepTo(steerAngle, steerInput * maxSteerAngle, engine::Time::Delta() * steerSpeed * 150); }
 
 bool ZELK_Axle::BurningOut() {
     ZELK_Input* const inputs = CarController()->Inputs();

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "damage/tire/ZELK_TireDeformation.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 
 using engine::Ref;
 

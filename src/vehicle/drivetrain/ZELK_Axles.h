@@ -12,10 +12,10 @@ class ZELK_Axles : public ZELK_Component {
 public:
     static constexpr int kExecutionOrder = -5;
 
-    std::vector<engine::Ref<ZELK_Axle>>& Axles();       // collected while it is empty; may hold destroyed ones
-    void Add(ZELK_Axle& axle);                          // unless it is known
-    ZELK_TireDeformation* TireDeformation();            // null: the vehicle has none
-    void CreateAxles();                                 // for content: one in front and one behind, unless there are axles
+    std::vector<engine::Ref<ZELK_Axle>>& Axles();  // collected while it is empty; may hold destroyed ones
+    void Add(ZELK_Axle& axle);                     // unless it is known
+    ZELK_TireDeformation* TireDeformation();       // null: the vehicle has none
+    void CreateAxles();                            // for content: one in front and one behind, unless there are axles
 
 private:
     std::vector<engine::Ref<ZELK_Axle>> _axles;

@@ -4,8 +4,8 @@
 
 #include "engine/core/Time.h"
 #include "engine/math/Scalar.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 
@@ -14,7 +14,7 @@ using engine::Clamp01;
 void ZELK_Clutch::Reload() {
     receivedTorqueAsNM = producedTorqueAsNM = 0;
     clutchInput = clutchInputRaw = 1;
-    outputEvent.Raise({0});                     // what comes next must not go on with the last one
+    outputEvent.Raise({0});  // what comes next must not go on with the last one
 }
 
 void ZELK_Clutch::OnPhysicsStep() {
@@ -58,7 +58,7 @@ float ZELK_Clutch::AutomaticTarget() {
 
     float target = engine::Mix(1 - throttle, 0, engaged);
     if (car.throttleInput_P > 0.1f && car.engineRPM < engageRPM)
-        target += 0.25f * std::min(1.0f, (engageRPM - car.engineRPM) / 100);       // or the engine would stall
+        target += 0.25f * std::min(1.0f, (engageRPM - car.engineRPM) / 100);  // or the engine would stall
     return Clamp01(target);
 }
 

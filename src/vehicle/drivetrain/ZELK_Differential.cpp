@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "engine/math/Scalar.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 void ZELK_Differential::Reload() {
@@ -38,7 +38,7 @@ void ZELK_Differential::CalculateSlip() {
     const float sum = leftWheelRPM + rightWheelRPM, difference = leftWheelRPM - rightWheelRPM;
     wheelSlipRatio = sum > 0 ? engine::Clamp01(std::abs(difference) / sum) : 0;
 
-    float share = 0;                            // that the faster wheel loses to the slower one
+    float share = 0;  // that the faster wheel loses to the slower one
     if (differentialType == DifferentialType::Open) share = wheelSlipRatio;
     if (differentialType == DifferentialType::Limited) share = wheelSlipRatio * (1 - limitedSlipRatio / 100);
     leftWheelSlipRatio = difference > 0 ? share : -share;

@@ -41,7 +41,7 @@ void ZELK_Engine::Reload() {
     if (simulateEngineTemperature) engineTemperature = ambientTemperature + 20;
     engineLoad = engineVibrationPhase = knockFactor = 0;
     sensitiveEngineInertia = engineInertia;
-    outputEvent.Raise({0});                     // what comes next must not go on with the last one
+    outputEvent.Raise({0});  // what comes next must not go on with the last one
 }
 
 void ZELK_Engine::OnPhysicsStep() {
@@ -90,12 +90,12 @@ bool ZELK_Engine::CutsNow(float& timer) const {
     return std::fmod(timer, period) < 0.3f * period;
 }
 
-constexpr float kCutRate = 20000;               // rpm/s that the engine speed is pulled down during a cut
+constexpr float kCutRate = 20000;  // rpm/s that the engine speed is pulled down during a cut
 
 void ZELK_Engine::RevLimiter() {
     cutFuel = false;
     if (engineRevLimiter && WheelDrivenRPM() >= maxEngineRPM) {
-        cutFuel = true;                         // the wheels turn it too fast: no fuel at all
+        cutFuel = true;  // the wheels turn it too fast: no fuel at all
         fuelInput = 0;
         revLimiterTimer = 0;
     } else if (engineRevLimiter && engineRPM >= maxEngineRPM - 100) {
@@ -173,7 +173,7 @@ void ZELK_Engine::UpdateKnock() {
 }
 
 float ZELK_Engine::CalculateEngineFriction() const {
-    float thickness = 1;                        // of the oil
+    float thickness = 1;  // of the oil
     if (simulateEngineTemperature)
         thickness = engineTemperature < optimalTemperature
                         ? 1.5f - 0.5f * Fraction(ambientTemperature, optimalTemperature, engineTemperature)
@@ -195,7 +195,7 @@ void ZELK_Engine::WheelFeedback() {
     const float wheels = WheelDrivenRPM();
     const bool launching = wheels <= minEngineRPM && car.throttleInput_P > 0.1f;
     const float target = launching ? GetLaunchRPM() : std::max(wheels, minEngineRPM);
-    if (launching && target >= wantedEngineRPMRaw) return;      // it may still rev up
+    if (launching && target >= wantedEngineRPMRaw) return;  // it may still rev up
     wantedEngineRPMRaw += (target - wantedEngineRPMRaw) * Clamp01(pull * Time::Delta());
 }
 
@@ -239,7 +239,7 @@ bool ZELK_Engine::CanStartEngine() {
 
 void ZELK_Engine::StartEngine() {
     if (engineRunning || engineStarting || !CanStartEngine()) return;
-    startEngineRoutine.Stop();                  // one may still be under way after a Reload
+    startEngineRoutine.Stop();  // one may still be under way after a Reload
     startEngineRoutine = StartRoutine(StartEngineDelayed());
 }
 
@@ -262,9 +262,7 @@ void ZELK_Engine::RequestAuxiliaryPower(float targetRPM, float load) {
     auxiliaryLoadRequest = std::max(auxiliaryLoadRequest, Clamp01(load));
 }
 
-float ZELK_Engine::AuxiliaryLoad() const {
-    return ActiveAndEnabled() && engineRunning && !overrideEngineRPM ? auxiliaryLoad : 0;
-}
+float ZELK_Engine::AuxiliaryLoad() const { return ActiveAndEnabled() && engineRunning && !overrideEngineRPM ? auxiliaryLoad : 0; }
 
 void ZELK_Engine::OverrideRPM(float targetRPM) {
     engineRPM = wantedEngineRPMRaw = targetRPM;
@@ -279,9 +277,7 @@ float ZELK_Engine::EngineVibrationIntensity() {
     return Mix(0.15f, 1, std::max(AuxiliaryLoad(), driving));
 }
 
-float ZELK_Engine::EngineVibration() {
-    return std::sin(2 * std::numbers::pi_v<float> * engineVibrationPhase) * EngineVibrationIntensity();
-}
+float ZELK_Engine::EngineVibration() { return std::sin(2 * std::numbers::pi_v<float> * engineVibrationPhase) * EngineVibrationIntensity(); }
 
 void ZELK_Engine::UpdateEngineVibration(float deltaTime) {
     if (!engineRunning || engineRPM <= 0) {

@@ -9,8 +9,8 @@
 #include "engine/core/Time.h"
 #include "engine/math/Mean.h"
 #include "engine/math/Scalar.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
@@ -44,7 +44,7 @@ void ZELK_Engine::TurboCharger() {
 void ZELK_Engine::EngineTemperature() {
     if (!simulateEngineTemperature) return;
     constexpr float kIdleRise = 65, kLoadRise = 30, kHottest = 150;  // degrees Celsius: above ambient, more at full load, at most
-    constexpr float kRunningRate = 2, kStoppedRate = 5;  // degrees per second
+    constexpr float kRunningRate = 2, kStoppedRate = 5;              // degrees per second
     const float target = engineRunning ? ambientTemperature + kIdleRise + kLoadRise * engineLoad : ambientTemperature;
     const float rate = engineRunning ? kRunningRate : kStoppedRate;
     engineTemperature = Clamp(engine::StepTo(engineTemperature, target, rate * Time::Delta()), ambientTemperature, kHottest);
@@ -58,9 +58,8 @@ void ZELK_Engine::GenerateKW() {
 
     float warmth = 1;
     if (simulateEngineTemperature)
-        warmth = engineTemperature < optimalTemperature
-                     ? Mix(0.85f, 1, Fraction(ambientTemperature, optimalTemperature, engineTemperature))
-                     : 1 - 0.3f * Fraction(optimalTemperature + 15, 150, engineTemperature);
+        warmth = engineTemperature < optimalTemperature ? Mix(0.85f, 1, Fraction(ambientTemperature, optimalTemperature, engineTemperature))
+                                                        : 1 - 0.3f * Fraction(optimalTemperature + 15, 150, engineTemperature);
     const bool inValveRange = enableVVT && engineRPM >= vvtOptimalRange.x && engineRPM <= vvtOptimalRange.y;
     const float valves = inValveRange ? vvtTorqueMultiplier : 1;
     const bool boosted = turboCharged && turboChargePsi > 0 && maxTurboChargePsi > 0;
@@ -134,7 +133,7 @@ void ZELK_Engine::CheckAndCreateNMCurve() {
 // What ties the engine's speed to the car's in the highest gear.
 struct ZELK_Engine::FinalDrives {
     std::vector<ZELK_Differential*> differentials;
-    float speedAtRedLine = 0;                   // km/h with a final drive of 1; 0: not known
+    float speedAtRedLine = 0;  // km/h with a final drive of 1; 0: not known
 };
 
 ZELK_Engine::FinalDrives ZELK_Engine::CollectFinalDrives() {
@@ -144,7 +143,7 @@ ZELK_Engine::FinalDrives ZELK_Engine::CollectFinalDrives() {
     const float top = gearbox ? gearbox->LastForwardGearRatio() : 0;
     if (top <= 0) return drives;
 
-    engine::Mean radius;                        // without axles that have lost both wheels
+    engine::Mean radius;  // without axles that have lost both wheels
     for (const Ref<ZELK_Differential>& differential : car->Differentials()) {
         if (!differential || !differential->Host().ActiveInTree() || !differential->connectedAxle) continue;
         drives.differentials.push_back(differential.get());
@@ -179,7 +178,6 @@ void ZELK_Engine::TellFinalDrive(float before, float after) {
     if (!settings || !settings->verboseLog) return;
     _maxSpeedLoggedOnce = true;
     engine::Log::Info("[ZELK] autoCalculateDifferentialRatio on '" + CarController()->Host().name + "': finalDriveRatio " +
-                      engine::ToText(before, "0.00") + "→" + engine::ToText(after, "0.00") +
-                      " (maximumSpeed=" + engine::ToText(maximumSpeed) +
-                      "). Disable the flag on ZELK_Engine to author finalDriveRatio manually.");
+                      engine::ToText(before, "0.00") + "→" + engine::ToText(after, "0.00") + " (maximumSpeed=" +
+                      engine::ToText(maximumSpeed) + "). Disable the flag on ZELK_Engine to author finalDriveRatio manually.");
 }

@@ -2,9 +2,9 @@
 
 #include "engine/core/Time.h"
 #include "engine/math/Scalar.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
-#include "vehicle/base/ZELK_Events.h"
 
 using engine::Clamp01;
 

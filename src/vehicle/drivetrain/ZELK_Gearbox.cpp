@@ -22,7 +22,7 @@ void ZELK_Gearbox::Reload() {
     receivedTorqueAsNM = producedTorqueAsNM = 0;
     shiftEntryThrottle = shiftEntryRPM = 0;
     shiftStartTime = 0;
-    outputEvent.Raise({0});                     // what comes next must not go on with the last one
+    outputEvent.Raise({0});  // what comes next must not go on with the last one
 }
 
 void ZELK_Gearbox::OnPhysicsStep() {
@@ -69,7 +69,7 @@ void ZELK_Gearbox::AutomaticShifts() {
 }
 
 bool ZELK_Gearbox::WantsShiftUp() {
-    if (currentGear >= std::ssize(targetSpeeds) || IsInReverseGear()) return false;     // it may come from a shorter table
+    if (currentGear >= std::ssize(targetSpeeds) || IsInReverseGear()) return false;  // it may come from a shorter table
     const ZELK_CarController& car = *CarController();
     const float enough = targetSpeeds[currentGear] * shiftThreshold;
     return car.engineRPM >= shiftUpRPM && car.wheelRPM2Speed >= enough && car.speed >= enough;

@@ -6,15 +6,15 @@
 class ZELK_Nos : public ZELK_Component {
 public:
     float torqueMultiplier = 2.5f;
-    float durationTime = 3;                     // s of firing in a full charge
-    float regenerateTime = 2;                   // s after the last use until the charge grows again
-    float regenerateRate = 1;                   // s of firing per second
+    float durationTime = 3;    // s of firing in a full charge
+    float regenerateTime = 2;  // s after the last use until the charge grows again
+    float regenerateRate = 1;  // s of firing per second
 
     bool nosInUse = false;
-    float amount = 1;                           // 0..1, charge left
-    float timer = 3;                            // s of firing left
-    float regenerateTimer = 1;                  // s since the last use
-    bool _nosEmptyFired = false;                // OnZELKNosEmpty was raised for this emptiness
+    float amount = 1;             // 0..1, charge left
+    float timer = 3;              // s of firing left
+    float regenerateTimer = 1;    // s since the last use
+    bool _nosEmptyFired = false;  // OnZELKNosEmpty was raised for this emptiness
 
     void Reload() override;
     void OnPhysicsStep() override;

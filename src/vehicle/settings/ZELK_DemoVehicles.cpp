@@ -28,9 +28,7 @@ void RemoveAll(std::string& text, std::string_view part) {
 
 }
 
-std::shared_ptr<ZELK_DemoVehicles> ZELK_DemoVehicles::Instance() {
-    return engine::Assets::Load<ZELK_DemoVehicles>("ZELK_DemoVehicles");
-}
+std::shared_ptr<ZELK_DemoVehicles> ZELK_DemoVehicles::Instance() { return engine::Assets::Load<ZELK_DemoVehicles>("ZELK_DemoVehicles"); }
 
 std::string ZELK_DemoVehicles::GetDisplayName(std::string_view vehicleName) {
     constexpr std::string_view kPrefix = "ZELK_", kSuffix = "_Rig";

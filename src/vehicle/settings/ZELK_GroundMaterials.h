@@ -17,31 +17,31 @@ class ZELK_Skidmarks;
 class ZELK_GroundMaterials {
 public:
     struct GroundMaterialFrictions {
-        std::shared_ptr<engine::PhysicsMaterial> groundMaterial;    // marks this surface
-        float forwardStiffness = 1, sidewaysStiffness = 1;          // times the grip of the tyre
-        float slip = 0.25f;                                         // from here on a wheel skids
-        float volume = 1;                                           // 0..1, of a full slide
-        float volumeSlipRange = 0.4f;                               // slip above the last one that makes a full slide
-        bool dynamicSkidPitch = false;                              // the next four count
-        float minimumSkidPitch = 0.99f, maximumSkidPitch = 1.07f;   // when a skid starts, in a full slide
-        float skidPitchResponse = 0.16f;                            // to changes of the slip, 0: none
-        float maximumSkidPitchChange = 0.03f;                       // of that response
-        engine::Ref<engine::SceneObject> groundParticles;           // template of what a sliding tyre throws up
+        std::shared_ptr<engine::PhysicsMaterial> groundMaterial;   // marks this surface
+        float forwardStiffness = 1, sidewaysStiffness = 1;         // times the grip of the tyre
+        float slip = 0.25f;                                        // from here on a wheel skids
+        float volume = 1;                                          // 0..1, of a full slide
+        float volumeSlipRange = 0.4f;                              // slip above the last one that makes a full slide
+        bool dynamicSkidPitch = false;                             // the next four count
+        float minimumSkidPitch = 0.99f, maximumSkidPitch = 1.07f;  // when a skid starts, in a full slide
+        float skidPitchResponse = 0.16f;                           // to changes of the slip, 0: none
+        float maximumSkidPitchChange = 0.03f;                      // of that response
+        engine::Ref<engine::SceneObject> groundParticles;          // template of what a sliding tyre throws up
         std::shared_ptr<engine::AudioClip> groundSound;
-        engine::Ref<ZELK_Skidmarks> skidmark;                       // template
+        engine::Ref<ZELK_Skidmarks> skidmark;  // template
     };
 
     struct TerrainFrictions {
         struct SplatmapIndexes {
-            int index = 0;                                          // into frictions
+            int index = 0;  // into frictions
         };
-        std::shared_ptr<engine::PhysicsMaterial> groundMaterial;    // of the terrain's collider
-        std::vector<SplatmapIndexes> splatmapIndexes;               // by layer of paint
+        std::shared_ptr<engine::PhysicsMaterial> groundMaterial;  // of the terrain's collider
+        std::vector<SplatmapIndexes> splatmapIndexes;             // by layer of paint
     };
 
-    std::vector<GroundMaterialFrictions> frictions;                 // the first one is the default
+    std::vector<GroundMaterialFrictions> frictions;  // the first one is the default
     std::vector<TerrainFrictions> terrainFrictions;
 
-    static std::shared_ptr<ZELK_GroundMaterials> Instance();        // as shipped; null: the program has none
-    void CheckWheelPrefabsForMissingScript();                       // completes templates of particles; for content
+    static std::shared_ptr<ZELK_GroundMaterials> Instance();  // as shipped; null: the program has none
+    void CheckWheelPrefabsForMissingScript();                 // completes templates of particles; for content
 };

@@ -10,7 +10,7 @@ class ZELK_CarController;
 // Plain vehicles for trying things out, an asset of this name.
 class ZELK_PrototypeContent {
 public:
-    std::vector<engine::Ref<ZELK_CarController>> vehicles;      // templates
+    std::vector<engine::Ref<ZELK_CarController>> vehicles;  // templates
 
-    static std::shared_ptr<ZELK_PrototypeContent> Instance();   // null: the program has none
+    static std::shared_ptr<ZELK_PrototypeContent> Instance();  // null: the program has none
 };

@@ -7,7 +7,8 @@
 
 namespace {
 
-template <class Asset> Asset* CopyOnce(std::shared_ptr<Asset>& copy) {
+template <class Asset>
+Asset* CopyOnce(std::shared_ptr<Asset>& copy) {
     if (!copy)
         if (const auto shipped = Asset::Instance()) copy = std::make_shared<Asset>(*shipped);
     return copy.get();

@@ -11,11 +11,11 @@ class ZELK_Settings;
 // Copies of the shipped assets that may be changed while the program runs. They outlive scenes, not the program.
 class ZELK_RuntimeSettings {
 public:
-    static ZELK_Settings& ZELKSettingsInstance();                   // without a shipped asset: one with default values
-    static ZELK_GroundMaterials* ZELKGroundMaterialsInstance();     // null: none is shipped
-    static ZELK_ChangableWheels* ZELKChangableWheelsInstance();     // null: none is shipped
+    static ZELK_Settings& ZELKSettingsInstance();                // without a shipped asset: one with default values
+    static ZELK_GroundMaterials* ZELKGroundMaterialsInstance();  // null: none is shipped
+    static ZELK_ChangableWheels* ZELKChangableWheelsInstance();  // null: none is shipped
 
-    static void Clear();                                            // the next readers get new copies
+    static void Clear();  // the next readers get new copies
 
 private:
     inline static const engine::AtStart clearAtStart{&Clear};

@@ -23,13 +23,13 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float ParkingBrakeTorque = 5000;              // N m per wheel while it stands alone
-constexpr float TowedBrakeDeceleration = 6;             // m/s2 when the vehicle brakes as hard as it can
-constexpr float kLockOut = 1;                           // s
-constexpr float kPushBack = 5;                          // rad/s2 per degree beyond the greatest angle
-constexpr float kPushBackDamping = 0.95f;               // of the turning speed that a step leaves
+constexpr float ParkingBrakeTorque = 5000;   // N m per wheel while it stands alone
+constexpr float TowedBrakeDeceleration = 6;  // m/s2 when the vehicle brakes as hard as it can
+constexpr float kLockOut = 1;                // s
+constexpr float kPushBack = 5;               // rad/s2 per degree beyond the greatest angle
+constexpr float kPushBackDamping = 0.95f;    // of the turning speed that a step leaves
 
-constexpr float kSteerShiftX = 0.01f, kSteerShiftZ = 0.015f;       // m per degree: a steered wheel swings about a kingpin
+constexpr float kSteerShiftX = 0.01f, kSteerShiftZ = 0.015f;  // m per degree: a steered wheel swings about a kingpin
 
 auto Motions(auto& joint) { return std::tie(joint.x, joint.y, joint.z, joint.angularX, joint.angularY, joint.angularZ); }
 
@@ -85,7 +85,8 @@ void ZELK_TrailerController::GetAllLights() {
 
 void ZELK_TrailerController::OnStart() {
     if (!Rigid() || !Joint()) {
-        engine::Log::Error("ZELK: The trailer '" + Host().name + "' needs a rigid body and a joint on its object. Until then it is disabled.");
+        engine::Log::Error("ZELK: The trailer '" + Host().name +
+                           "' needs a rigid body and a joint on its object. Until then it is disabled.");
         SetEnabled(false);
         return;
     }
@@ -153,9 +154,10 @@ void ZELK_TrailerController::TakeCenterOfMass() {
 void ZELK_TrailerController::ApplyBrakes() {
     const auto count = std::ranges::count_if(trailerWheels, [](const TrailerWheel& wheel) { return bool(wheel.wheelCollider); });
     const float pedal = carController ? engine::Clamp01(carController->brakeInput_V) : 0;
-    const float force = pedal * TowedBrakeDeceleration * Rigid()->mass;         // N, shared by the wheels
+    const float force = pedal * TowedBrakeDeceleration * Rigid()->mass;  // N, shared by the wheels
     for (const TrailerWheel& wheel : trailerWheels)
-        if (wheel.wheelCollider) wheel.Brake(attached ? force / static_cast<float>(count) * wheel.wheelCollider->radius : ParkingBrakeTorque);
+        if (wheel.wheelCollider)
+            wheel.Brake(attached ? force / static_cast<float>(count) * wheel.wheelCollider->radius : ParkingBrakeTorque);
 }
 
 // A breath of torque only, so that its wheels never hold the vehicle back.
@@ -183,7 +185,7 @@ void ZELK_TrailerController::OnFrame() {
 // Models follow their wheels. Steered wheels turn until they no longer slide sideways.
 void ZELK_TrailerController::WheelAlign() {
     const bool forward = glm::dot(Rigid()->Velocity(), Host().Forward()) > 0;
-    float sliding = 0;                                  // m/s to the right, seen in the direction of travel
+    float sliding = 0;  // m/s to the right, seen in the direction of travel
     int steered = 0;
     for (const TrailerWheel& wheel : trailerWheels) {
         if (!wheel.wheelCollider || !wheel.wheelModel) continue;

@@ -16,8 +16,8 @@ using namespace engine;
 namespace {
 
 void ExpectNear(Vector3 expected, Vector3 actual, float tolerance = 1e-4f) {
-    EXPECT_LE(glm::distance(expected, actual), tolerance)
-        << "expected " << expected.x << ' ' << expected.y << ' ' << expected.z << ", got " << actual.x << ' ' << actual.y << ' ' << actual.z;
+    EXPECT_LE(glm::distance(expected, actual), tolerance) << "expected " << expected.x << ' ' << expected.y << ' ' << expected.z << ", got "
+                                                          << actual.x << ' ' << actual.y << ' ' << actual.z;
 }
 
 // A figure whose arm turns by a quarter in a second, while it grows by a number of its own.
@@ -27,7 +27,7 @@ protected:
         clip->AddRotation("Body/Arm", {{0, {}}, {1, TurnAbout(kUp, 90)}});
         clip->AddPosition("", {{0, {0, 0, 0}}, {1, {0, 2, 0}}});
         clip->AddNumber("", {{0, 1}, {1, 3}}, [](SceneObject& node, float value) { node.SetLocalScale(Vector3(value)); });
-        clip->AddPosition("Tail", {{0, {9, 9, 9}}});        // that it does not have
+        clip->AddPosition("Tail", {{0, {9, 9, 9}}});  // that it does not have
         hand.SetLocalPosition({0, 0, 1});
         leg.SetLocalPosition({5, 6, 7});
     }
@@ -88,7 +88,7 @@ TEST(ParentConstraint, FollowsItsSourceWithOffsets) {
     SceneObject& source = World::Create("Source");
     SceneObject& follower = World::Create("Follower");
     auto& constraint = follower.Add<ParentConstraint>();
-    application.RunFrame();                             // without a source: nothing
+    application.RunFrame();  // without a source: nothing
 
     constraint.source = &source;
     constraint.positionOffset = {0, 0, 1};
@@ -109,7 +109,7 @@ TEST(ParentConstraint, MovesOnlyItsAxes) {
     SceneObject& source = World::Create("Source");
     SceneObject& parent = World::Create("Parent");
     SceneObject& follower = parent.AddChild("Follower");
-    parent.SetRotation(TurnAbout(kForward, 90));        // its y axis points to the left
+    parent.SetRotation(TurnAbout(kForward, 90));  // its y axis points to the left
     follower.SetLocalPosition({1, 2, 3});
     source.SetPosition({-7, 8, 9});
 
@@ -124,7 +124,8 @@ TEST(ParentConstraint, MovesOnlyItsAxes) {
 
 // A body panel leans with the visible car, while its body stays where the physics has it.
 TEST(ParentConstraint, ShowsABodyElsewhereWithoutMovingIt) {
-    Application application{{.simulatedClock = true, .beginStep = Physics::BeginStep, .simulate = Physics::Simulate, .showFrame = Physics::ShowFrame}};
+    Application application{
+        {.simulatedClock = true, .beginStep = Physics::BeginStep, .simulate = Physics::Simulate, .showFrame = Physics::ShowFrame}};
     SceneObject& tiltRoot = World::Create("Tilt root");
     tiltRoot.SetRotation(TurnAbout(kForward, 5));
     SceneObject& panel = World::Create("Panel");

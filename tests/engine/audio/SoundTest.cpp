@@ -65,11 +65,11 @@ public:
 
 // What arrives in the left and the right ear: level and pitch.
 struct Heard {
-    float left = 0, right = 0;                  // root mean square
-    float pitch = 0;                            // Hz, of the louder side
+    float left = 0, right = 0;  // root mean square
+    float pitch = 0;            // Hz, of the louder side
 
     explicit Heard(Application& application) {
-        for (int frame = 0; frame < 5; ++frame) application.RunFrame();         // past all fades
+        for (int frame = 0; frame < 5; ++frame) application.RunFrame();  // past all fades
         float before = 0;
         int rises = 0, count = 0;
         for (int frame = 0; frame < 10; ++frame) {
@@ -117,7 +117,7 @@ TEST_F(Sound, IsHeardAtItsPitchOnItsSide) {
 
     source.spatial = true;
     ears.SetActive(false);
-    EXPECT_EQ(Heard(application).Level(), 0);   // nobody listens
+    EXPECT_EQ(Heard(application).Level(), 0);  // nobody listens
     EXPECT_TRUE(source.Playing());
 }
 
@@ -130,7 +130,7 @@ TEST_F(Sound, LastsAsLongAsItsClipAndPitchSay) {
     source.Play();
     EXPECT_NEAR(LengthOf(source), 0.26f, 0.015f);
     source.pitch = 1;
-    Time::scale = 0.25f;                        // of no concern to sound
+    Time::scale = 0.25f;  // of no concern to sound
     source.Play();
     EXPECT_NEAR(LengthOf(source), 0.51f, 0.015f);
 }
@@ -238,7 +238,7 @@ TEST_F(Sound, FollowsItsMixerGroups) {
     EXPECT_NEAR(Decibels(Heard(application).Level(), loud), -12, 0.1f);
     mixer->SetParameter("Engines", -80);
     EXPECT_EQ(Heard(application).Level(), 0);
-    host->output = engines;                     // a circle ends somewhere
+    host->output = engines;  // a circle ends somewhere
     application.RunFrame();
     host->output = nullptr;
 }
@@ -278,7 +278,7 @@ TEST_F(Sound, RisesWhenItComesNearer) {
     }
     EXPECT_NEAR(highest, 343 / (343 - 34.3f), 0.01f);
 
-    source.Host().SetPosition({0, 0, 500});     // a cut, not a flight
+    source.Host().SetPosition({0, 0, 500});  // a cut, not a flight
     const int before = source.SamplePosition();
     application.RunFrame();
     EXPECT_NEAR((source.SamplePosition() - before + kRate) % kRate, kRate * Time::frameLength * 343 / (343 - 34.3f), 10);

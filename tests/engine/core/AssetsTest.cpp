@@ -1,9 +1,8 @@
-#include "engine/core/Assets.h"
-
 #include <gtest/gtest.h>
 
 #include <stdexcept>
 
+#include "engine/core/Assets.h"
 #include "engine/math/Curve.h"
 
 using namespace engine;

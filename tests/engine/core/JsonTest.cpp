@@ -1,11 +1,10 @@
 // Records as text, also text that somebody else wrote.
-#include "engine/core/Json.h"
-
 #include <gtest/gtest.h>
 
 #include <cstring>
 #include <limits>
 
+#include "engine/core/Json.h"
 #include "engine/core/Random.h"
 
 using namespace engine;
@@ -72,7 +71,8 @@ TEST(Json, WritesMembersInOrderAndLeavesOutAbsentOnes) {
 }
 
 TEST(Json, KeepsDefaultsForWhatIsMissingOrDoesNotFit) {
-    const auto damage = Json::Read<Damage>(R"({"car":5, "strength":2, "side":null, "broken":[false,7], "dents":[{"vertices":[]},{"mesh":99999999999}],
+    const auto damage =
+        Json::Read<Damage>(R"({"car":5, "strength":2, "side":null, "broken":[false,7], "dents":[{"vertices":[]},{"mesh":99999999999}],
                                                "paint":{"g":0}, "worst":null, "secret":8, "unknown":[[]]})");
     ASSERT_TRUE(damage);
     EXPECT_EQ(damage->car, "none");
@@ -82,7 +82,7 @@ TEST(Json, KeepsDefaultsForWhatIsMissingOrDoesNotFit) {
     EXPECT_EQ(damage->paint, Color(1, 0, 1, 1));
     EXPECT_EQ(damage->worst->mesh, -1);
     EXPECT_EQ(damage->Secret(), 8);
-    EXPECT_TRUE(damage->dents.at(0).vertices);              // empty, not absent
+    EXPECT_TRUE(damage->dents.at(0).vertices);  // empty, not absent
     EXPECT_FALSE(damage->dents.at(1).vertices);
     EXPECT_EQ(damage->dents[1].mesh, -1);
 }

@@ -18,7 +18,8 @@ TEST(Life, RunsABatchHookByHookInOrder) {
     holder.SetActive(true);
     EXPECT_EQ(TakeTrace(), (Lines{"AI create", "Car create", "Waypoints create", "AI enable", "Car enable", "Waypoints enable"}));
     run.Frames();
-    EXPECT_EQ(TakeTrace(), (Lines{"AI start", "Car start", "Waypoints start", "AI step", "Car step", "Waypoints step", "AI frame", "Car frame", "Waypoints frame"}));
+    EXPECT_EQ(TakeTrace(), (Lines{"AI start", "Car start", "Waypoints start", "AI step", "Car step", "Waypoints step", "AI frame",
+                                  "Car frame", "Waypoints frame"}));
 }
 
 TEST(Life, StepsAComponentInTheStepWhoseStartHookAddedIt) {
@@ -27,7 +28,8 @@ TEST(Life, StepsAComponentInTheStepWhoseStartHookAddedIt) {
     car.Add<Traced<>>().atStart = [&] { car.AddChild("Solver").Add<Traced<1>>(); };
     TakeTrace();
     run.Frames();
-    EXPECT_EQ(TakeTrace(), (Lines{"Car start", "Solver create", "Solver enable", "Solver start", "Car step", "Solver step", "Car frame", "Solver frame"}));
+    EXPECT_EQ(TakeTrace(), (Lines{"Car start", "Solver create", "Solver enable", "Solver start", "Car step", "Solver step", "Car frame",
+                                  "Solver frame"}));
 }
 
 TEST(Life, CallsNothingMoreAfterAComponentSwitchedItselfOffInItsCreation) {

@@ -62,12 +62,13 @@ TEST(Tasks, OfAGateNeverExceedItsLimit) {
         for (int i = 0; i < 20; ++i)
             tasks.push_back(Tasks::Start(gate, {}, [&] {
                 const int now = ++working;
-                for (int old = most; now > old && !most.compare_exchange_weak(old, now);) {}
+                for (int old = most; now > old && !most.compare_exchange_weak(old, now);) {
+                }
                 std::this_thread::sleep_for(1ms);
                 --working;
             }));
     }
-    Tasks::WaitForAll();                // also when their gate is gone
+    Tasks::WaitForAll();  // also when their gate is gone
     for (const auto& task : tasks) EXPECT_TRUE(Tasks::Ready(task));
     EXPECT_LE(most, 2);
 }

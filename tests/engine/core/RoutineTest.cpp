@@ -85,7 +85,8 @@ TEST(Routine, GoesOnWhereItsWaitEnds) {
     component.StartRoutine(noteEach(EndOfFrame(), "end"));
     component.StartRoutine(noteEach(Seconds(0.07), "seconds"));
     TakeTrace();
-    const Lines frame{"Owner step", "notices", "after step", "Owner step", "notices", "after step", "Owner frame", "after hooks", "picture", "end"};
+    const Lines frame{"Owner step", "notices",     "after step",  "Owner step", "notices",
+                      "after step", "Owner frame", "after hooks", "picture",    "end"};
     run.Frames();
     EXPECT_EQ(TakeTrace(), frame);
     run.Frames();

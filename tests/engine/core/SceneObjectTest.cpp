@@ -65,12 +65,9 @@ TEST(SceneObject, TellsWhenASearchMayFindSomethingElse) {
     SceneObject& part = World::Create("Part");
     Wheel* wheel = nullptr;
     const std::pair<const char*, std::function<void()>> changes[] = {
-        {"added", [&] { wheel = &part.Add<Wheel>(); }},
-        {"moved", [&] { part.SetParent(&car); }},
-        {"switched off", [&] { part.SetActive(false); }},
-        {"switched on", [&] { part.SetActive(true); }},
-        {"copied", [&] { World::Instantiate(part, &car); }},
-        {"destroyed", [&] { World::DestroyNow(wheel); }},
+        {"added", [&] { wheel = &part.Add<Wheel>(); }},      {"moved", [&] { part.SetParent(&car); }},
+        {"switched off", [&] { part.SetActive(false); }},    {"switched on", [&] { part.SetActive(true); }},
+        {"copied", [&] { World::Instantiate(part, &car); }}, {"destroyed", [&] { World::DestroyNow(wheel); }},
     };
     for (const auto& [name, change] : changes) {
         const auto before = World::Additions();

@@ -30,9 +30,10 @@ TEST(Scenes, ChangeBetweenTwoFramesInOneExactOrder) {
     TakeTrace();
     run.Frames();
     EXPECT_TRUE(load->done);
-    EXPECT_EQ(TakeTrace(), (Lines{"Hub disable", "Singleton create", "Singleton enable", "Singleton disable", "Hub destroy", "Singleton destroy",
-                                  "Car create", "Scenes/Track", "Track create", "Car enable", "Track enable", "changed",
-                                  "Car start", "Track start", "Kept step", "Car step", "Track step", "Kept frame", "Car frame", "Track frame"}));
+    EXPECT_EQ(TakeTrace(), (Lines{"Hub disable",       "Singleton create", "Singleton enable", "Singleton disable", "Hub destroy",
+                                  "Singleton destroy", "Car create",       "Scenes/Track",     "Track create",      "Car enable",
+                                  "Track enable",      "changed",          "Car start",        "Track start",       "Kept step",
+                                  "Car step",          "Track step",       "Kept frame",       "Car frame",         "Track frame"}));
     EXPECT_EQ(Scenes::ActiveName(), "Track");
     EXPECT_EQ(World::FindObject("Singleton"), nullptr);
     EXPECT_EQ(World::FindObject("Track")->Parent(), nullptr);

@@ -80,7 +80,7 @@ TEST_F(PreferencesTest, SurviveARestartAlsoWhenSetInADestroyHook) {
     EXPECT_EQ(Preferences::Text("last/../car"), "W\u00fcrger");
     EXPECT_EQ(Preferences::Int("runs"), -3);
     EXPECT_EQ(Preferences::Float("volume"), 0.1f);
-    EXPECT_EQ(Preferences::Float("runs", 5), 5);            // of another kind
+    EXPECT_EQ(Preferences::Float("runs", 5), 5);  // of another kind
     Preferences::Remove("runs");
     EXPECT_FALSE(Preferences::Has("runs"));
 }

@@ -15,7 +15,8 @@ inline std::vector<std::string> trace;
 using Lines = std::vector<std::string>;
 inline Lines TakeTrace() { return std::exchange(trace, {}); }
 
-template <int Order = 0> class Traced : public engine::Component {
+template <int Order = 0>
+class Traced : public engine::Component {
 public:
     static constexpr int kExecutionOrder = Order;
 

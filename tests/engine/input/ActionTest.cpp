@@ -75,7 +75,7 @@ TEST_F(Actions, LetGoWhenDisabledAndWaitForANewPress) {
 
     actions.SetEnabled(true);
     Input::Read();
-    EXPECT_EQ(throttle->Value(), 1);            // a held pedal is there again, a held button is not
+    EXPECT_EQ(throttle->Value(), 1);  // a held pedal is there again, a held button is not
     EXPECT_FALSE(lookBack->Held());
     keyboard.Set("b", 0);
     keyboard.Set("b", 1);
@@ -89,7 +89,7 @@ TEST_F(Actions, TakeTheStrongestOfTheirBindings) {
     Input::Read();
     EXPECT_FLOAT_EQ(throttle->Value(), 0.3f);
     EXPECT_EQ(throttle->ActiveControl()->path, "rightTrigger");
-    EXPECT_EQ(TakeSeen(), "");                  // not far enough for a press
+    EXPECT_EQ(TakeSeen(), "");  // not far enough for a press
 
     keyboard.Set("w", 1);
     keyboard.Set("d", 1);
@@ -103,13 +103,13 @@ TEST_F(Actions, TakeTheStrongestOfTheirBindings) {
     keyboard.Set("w", 0);
     Input::Read();
     EXPECT_EQ(steering->Value(), 0);
-    EXPECT_EQ(TakeSeen(), "-Steering(d)");      // the trigger still holds the throttle
+    EXPECT_EQ(TakeSeen(), "-Steering(d)");  // the trigger still holds the throttle
 
     keyboard.Set("a", 0);
     keyboard.Set("d", 0);
     pad.Set("leftStick", Vector2{1, 0});
     Input::Read();
-    EXPECT_EQ(steering->Value(), -1);           // by its scale
+    EXPECT_EQ(steering->Value(), -1);  // by its scale
 }
 
 TEST_F(Actions, AreReleasedWhenTheirDeviceIsUnplugged) {
@@ -182,7 +182,7 @@ TEST_F(Actions, KeepOverridesThroughTheirText) {
         keyboard.Set("w", 1);
         keyboard.Set("p", 1);
         Input::Read();
-        EXPECT_EQ(throttle->Value(), 0);        // unbound
+        EXPECT_EQ(throttle->Value(), 0);  // unbound
         EXPECT_TRUE(lookBack->Held());
         keyboard.Set("w", 0);
         keyboard.Set("p", 0);
@@ -211,7 +211,7 @@ TEST_F(Actions, AreShownAsThePlayerKnowsThem) {
     throttle->DisplayText(1, &layout, &path);
     EXPECT_EQ(layout + " " + path, "DualSenseGamepadHID rightTrigger");
     EXPECT_EQ(steering->DisplayText(0), "A/D");
-    keyboard.SetLabel("w", "Z");                // as on a French keyboard
+    keyboard.SetLabel("w", "Z");  // as on a French keyboard
     EXPECT_EQ(throttle->DisplayText(0, &layout, &path), "Z");
     EXPECT_EQ(layout + " " + path, "Keyboard w");
     throttle->OverridePath(0, "");

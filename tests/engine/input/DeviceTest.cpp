@@ -25,8 +25,10 @@ void CountLogged(const std::string&, const std::string&, Log::Kind) { ++logged; 
 // "down -1 (10,20) +(0,0)"
 std::string ToLine(const InputEvent& event) {
     static const char* const kKinds[] = {"down", "move", "up", "scroll", "key", "text"};
-    const auto pair = [](Vector2 v) { return "(" + std::to_string(int(v.x)) + "," + std::to_string(int(v.y)) + ")"; };
-    const std::string kind = kKinds[int(event.kind)];
+    const auto pair = [](Vector2 v) {
+        return "(" + std::to_string(static_cast<int>(v.x)) + "," + std::to_string(static_cast<int>(v.y)) + ")";
+    };
+    const std::string kind = kKinds[static_cast<int>(event.kind)];
     if (event.key) return kind + " " + event.key->path;
     if (event.kind == InputEvent::Kind::Text) return kind + " " + event.text;
     return kind + " " + std::to_string(event.pointer) + " " + pair(event.position) + " +" + pair(event.delta);
@@ -55,7 +57,7 @@ TEST_F(Devices, ReadNothingWhileNoneIsThere) {
     EXPECT_EQ(logged, 0);
     Input::Value("<Keyboard>/ww");
     Input::Value("<Keyboard>/ww");
-    EXPECT_EQ(logged, 1);                       // a typing error, told once
+    EXPECT_EQ(logged, 1);  // a typing error, told once
     Log::written.Remove(&CountLogged);
 }
 
@@ -107,7 +109,7 @@ TEST_F(Devices, ReadSticksWithoutTheirDeadZone) {
         EXPECT_NEAR(Input::Value("<Gamepad>/leftStick/left"), std::max(0.0f, -each.read.x), 1e-5f);
     }
     pad.Set("leftStick/x", 0);
-    pad.Set("leftStick/down", 1);               // one part after the other, as devices report them
+    pad.Set("leftStick/down", 1);  // one part after the other, as devices report them
     Input::Read();
     EXPECT_EQ(Input::Vector("<Gamepad>/leftStick"), Vector2(0, -1));
     pad.Set("dpad", Vector2{-1, 1});
@@ -139,7 +141,7 @@ TEST_F(Devices, TellTheInterfaceInOrder) {
     mouse.Set("leftButton", 0);
     mouse.Set("scroll", Vector2{0, -120});
     keyboard.Set("enter", 1);
-    keyboard.Set("enter", 1);                   // repeats
+    keyboard.Set("enter", 1);  // repeats
     keyboard.Set("enter", 0);
     keyboard.Type("ä");
     EXPECT_EQ(ReadEvents(), (Lines{"move -1 (10,20) +(10,20)", "down -1 (10,20) +(0,0)", "down -2 (10,20) +(0,0)",

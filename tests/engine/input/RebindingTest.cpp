@@ -50,7 +50,7 @@ TEST_F(Questions, TakeTheFirstNewPressAndHideItFromActions) {
     const auto question = Ask();
     keyboard.Set("enter", 0);
     Input::Read();
-    EXPECT_EQ(told, "");                        // the key that opened the question is no answer
+    EXPECT_EQ(told, "");  // the key that opened the question is no answer
 
     keyboard.Set("w", 1);
     Input::Read();
@@ -117,5 +117,5 @@ TEST_F(Questions, MayBeDestroyedInTheirOwnCallbacks) {
     question = Ask();
     question->onApply = [&question](Rebinding&, const std::string&) { question.reset(); };
     Tap(keyboard, "w");
-    EXPECT_EQ(told, "<Keyboard>/w gone");       // nothing is left to complete
+    EXPECT_EQ(told, "<Keyboard>/w gone");  // nothing is left to complete
 }

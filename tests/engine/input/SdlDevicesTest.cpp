@@ -65,7 +65,7 @@ TEST_F(System, GivesFingersTheSmallestFreeNumber) {
     Touch(SDL_FINGERDOWN, 701, 0.1f, 1);
     Touch(SDL_FINGERUP, 700, 0.5f, 0.25f);
     Touch(SDL_FINGERDOWN, 702, 0.2f, 1);
-    Touch(SDL_FINGERMOTION, 999, 0.2f, 1);      // never came down
+    Touch(SDL_FINGERMOTION, 999, 0.2f, 1);  // never came down
     Input::Read();
     std::vector<int> pressed;
     for (const InputEvent& event : Input::Events())
@@ -79,7 +79,7 @@ TEST_F(System, FollowsAGamepadThatComesAndGoes) {
     ASSERT_GE(index, 0) << SDL_GetError();
     Pump();
     ASSERT_NE(Input::Device("Gamepad"), nullptr);
-    EXPECT_EQ(Input::Device("Joystick"), nullptr);          // not under its other name, too
+    EXPECT_EQ(Input::Device("Joystick"), nullptr);  // not under its other name, too
 
     SDL_Joystick* hardware = SDL_JoystickOpen(index);
     SDL_JoystickSetVirtualButton(hardware, SDL_CONTROLLER_BUTTON_X, 1);
@@ -101,9 +101,11 @@ TEST_F(System, FollowsAGamepadThatComesAndGoes) {
 TEST(Accelerometer, FeelsThePullToTheRightEdge) {
     struct Case {
         SDL_DisplayOrientation orientation;
-        Vector2 upright;                        // what the sensor reads while the picture's right edge points down
+        Vector2 upright;  // what the sensor reads while the picture's right edge points down
     };
-    for (const Case& each : {Case{SDL_ORIENTATION_PORTRAIT, {-9.80665f, 0}}, {SDL_ORIENTATION_PORTRAIT_FLIPPED, {9.80665f, 0}},
-                             {SDL_ORIENTATION_LANDSCAPE, {0, 9.80665f}}, {SDL_ORIENTATION_LANDSCAPE_FLIPPED, {0, -9.80665f}}})
+    for (const Case& each : {Case{SDL_ORIENTATION_PORTRAIT, {-9.80665f, 0}},
+                             {SDL_ORIENTATION_PORTRAIT_FLIPPED, {9.80665f, 0}},
+                             {SDL_ORIENTATION_LANDSCAPE, {0, 9.80665f}},
+                             {SDL_ORIENTATION_LANDSCAPE_FLIPPED, {0, -9.80665f}}})
         EXPECT_EQ(SdlDevices::PullInPicture(each.upright, each.orientation), Vector2(1, 0)) << each.orientation;
 }

@@ -1,15 +1,15 @@
 // Signs and edge cases of vectors and rotations, on which every frame of the program relies.
-#include "engine/math/Rotation.h"
-
 #include <gtest/gtest.h>
+
+#include "engine/math/Rotation.h"
 
 using namespace engine;
 
 namespace {
 
 void ExpectNear(Vector3 expected, Vector3 actual, float tolerance = 1e-4f) {
-    EXPECT_LE(glm::distance(expected, actual), tolerance)
-        << "expected " << expected.x << ' ' << expected.y << ' ' << expected.z << ", got " << actual.x << ' ' << actual.y << ' ' << actual.z;
+    EXPECT_LE(glm::distance(expected, actual), tolerance) << "expected " << expected.x << ' ' << expected.y << ' ' << expected.z << ", got "
+                                                          << actual.x << ' ' << actual.y << ' ' << actual.z;
 }
 
 }

@@ -1,6 +1,4 @@
 // Numbers whose exact bits others rely on, and inputs at the edge of what floats can say.
-#include "engine/math/Scalar.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -10,6 +8,7 @@
 #include "engine/math/Curve.h"
 #include "engine/math/Gradient.h"
 #include "engine/math/Noise.h"
+#include "engine/math/Scalar.h"
 #include "engine/math/Smoothing.h"
 
 using namespace engine;
@@ -22,12 +21,12 @@ const float kNan = std::numeric_limits<float>::quiet_NaN();
 
 TEST(Scalar, ProductAndSumAreRoundedOneByOne) {
     volatile float a = 1 + 0x1p-12f, b = -(1 + 0x1p-11f);
-    EXPECT_EQ(a * a + b, 0);        // fused into one operation, it would leave 2^-24
+    EXPECT_EQ(a * a + b, 0);  // fused into one operation, it would leave 2^-24
 }
 
 TEST(Scalar, RoundsHalvesToEvenAndHoldsTheRest) {
-    const std::pair<float, int> cases[]{
-        {2.5f, 2}, {3.5f, 4}, {-2.5f, -2}, {0.05f / 0.02f, 2}, {0.07f / 0.02f, 4}, {kNan, 0}, {1e20f, 2147483647}, {-kNoLimit, -2147483647 - 1}};
+    const std::pair<float, int> cases[]{{2.5f, 2},          {3.5f, 4}, {-2.5f, -2},         {0.05f / 0.02f, 2},
+                                        {0.07f / 0.02f, 4}, {kNan, 0}, {1e20f, 2147483647}, {-kNoLimit, -2147483647 - 1}};
     for (const auto& [value, rounded] : cases) EXPECT_EQ(RoundToInt(value), rounded) << value;
 }
 
@@ -70,7 +69,7 @@ TEST(Bounds, TurnsWithAMatrixAndTouchesAView) {
     EXPECT_EQ(box.Center(), Vector3(10, 0, -2));
     EXPECT_EQ(box.Half(), Vector3(0.5f, 1, 6));
 
-    Frustum planes;      // the cube from 0 to 10
+    Frustum planes;  // the cube from 0 to 10
     for (int axis = 0; axis < 3; ++axis) {
         planes[axis].normal[axis] = 1;
         planes[axis + 3].normal[axis] = -1;

@@ -19,7 +19,8 @@ class Yards : public testing::Test {
 protected:
     Yards() {
         NavigationGround ground;
-        ground.boxes = {Floor({0, 0, 0}, 20, 20), Floor({0, 0, 30}, 8, 48), Floor({30, 0, 50}, 60, 8), Floor({60, 0, 50}, 20, 20), Floor({-26, 0, 0}, 20, 20)};
+        ground.boxes = {Floor({0, 0, 0}, 20, 20), Floor({0, 0, 30}, 8, 48), Floor({30, 0, 50}, 60, 8), Floor({60, 0, 50}, 20, 20),
+                        Floor({-26, 0, 0}, 20, 20)};
         mesh = NavigationMesh::Build(ground, Bounds({10, 0, 30}, {80, 10, 60}), {});
         mesh->Add();
         agent.SetPosition({0, 0.5f, -5});
@@ -92,13 +93,13 @@ TEST_F(Yards, PathRunsOverTheInnerBend) {
 
 TEST_F(Yards, PathStaysWhileTheDestinationMovesAnywhere) {
     for (int i = 0; i < 500; ++i) {
-        agent.SetDestination({i * 0.12f, 1, 50 + i % 10});                      // up to 5 m beside the road
+        agent.SetDestination({i * 0.12f, 1, 50 + i % 10});  // up to 5 m beside the road
         ASSERT_TRUE(agent.HasPath()) << i;
     }
-    agent.SetDestination({0, 90, 0});                                           // thrown off the map
+    agent.SetDestination({0, 90, 0});  // thrown off the map
     EXPECT_LE(glm::distance(Corners().back(), Vector3(59.88f, 0, 59)), 1.5f);
     agent.SetPosition(Corners().back());
-    EXPECT_TRUE(agent.HasPath());                                               // arrived
+    EXPECT_TRUE(agent.HasPath());  // arrived
     EXPECT_EQ(Corners().size(), 2u);
 }
 

@@ -112,9 +112,9 @@ TEST(Contacts, TriggersTellOfEachColliderOfOtherBodies) {
     BoxCollider& gate = AddBox("Gate", {0, 0, 5}, {6, 6, 0.5f});
     gate.trigger = true;
     const Listener& told = gate.Host().Add<Listener>();
-    AddBox("Wall", {0, 0, 5}, Vector3(1));                          // both are fixed: nothing to tell
+    AddBox("Wall", {0, 0, 5}, Vector3(1));  // both are fixed: nothing to tell
     RigidBody& car = AddCar({0, 1.5f, 0}, {0, 0, 10});
-    Physics::SetIgnored(gate, *car.Host().Get<Collider>(), true);   // does not matter here
+    Physics::SetIgnored(gate, *car.Host().Get<Collider>(), true);  // does not matter here
     loop.Steps(26);
     EXPECT_EQ(told.triggered, (std::vector<std::string>{"begin Car", "begin Cabin"}));
     car.Host().FindChild("Cabin")->Get<Collider>()->SetEnabled(false);

@@ -68,7 +68,7 @@ TEST(Joints, DriveOpensAndShutsADoor) {
         loop.Steps(5);
         EXPECT_NEAR(van.Angle(), 0, 0.1f);
 
-        van.hinge.target = TurnAbout(kRight, -56);          // the joint's x is the hinge
+        van.hinge.target = TurnAbout(kRight, -56);  // the joint's x is the hinge
         loop.Steps(30);
         EXPECT_NEAR(van.Angle(), -56, 0.5f);
         van.hinge.target = {};
@@ -114,7 +114,7 @@ TEST(Joints, ParkedTrailerHoldsOnASlope) {
     const Quaternion slope = FromEuler({15, 0, 0});
     AddBox("Slope", slope * Vector3{0, -0.5f, 0}, {50, 1, 50}, slope);
     RigidBody& trailer = AddTrailer(slope * Vector3{0, 0.85f, 0}, slope, 5000);
-    loop.Steps(250);                                        // until the springs are calm
+    loop.Steps(250);  // until the springs are calm
     const Vector3 parked = trailer.Position();
     loop.Steps(750);
     EXPECT_LT(glm::length(trailer.Position() - parked), 0.01f);

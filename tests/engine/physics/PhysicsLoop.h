@@ -17,7 +17,7 @@ struct PhysicsLoop {
     PhysicsLoop() { engine::Time::frameLength = engine::Time::stepLength = 0.02f; }
     ~PhysicsLoop() { engine::Time::frameLength = 0; }
     void Steps(int count) {
-        while (count-- > 0) app.RunFrame();                 // one step each
+        while (count-- > 0) app.RunFrame();  // one step each
     }
 };
 

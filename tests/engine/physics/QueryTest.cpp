@@ -97,7 +97,7 @@ TEST(Queries, CastsAgainstSolidsAreExact) {
         int hits = 0;
         for (const SphereCast& cast : RandomCasts(6000, 2.5f, 3)) {
             const auto gap = [&](double t) { return Gap(*solid, Wide(cast.origin) + Wide(cast.direction) * t) - cast.radius; };
-            if (gap(0) < 1e-4) continue;                            // starts inside
+            if (gap(0) < 1e-4) continue;  // starts inside
             // The gap is convex on the way.
             double low = 0, high = cast.length;
             for (int k = 0; k < 100; ++k) {
@@ -107,7 +107,7 @@ TEST(Queries, CastsAgainstSolidsAreExact) {
             }
             std::array<Hit, 4> found;
             const int count = Physics::SphereCastAll(cast, found);
-            if (std::abs(gap(low)) < 1e-5) continue;                // only just brushes it
+            if (std::abs(gap(low)) < 1e-5) continue;  // only just brushes it
             ASSERT_EQ(count, gap(low) < 0 ? 1 : 0) << solid->Host().name;
             if (count == 0) continue;
             double free = 0, touching = low;
@@ -133,7 +133,7 @@ TEST(Queries, BatchAndThreadsGiveTheSameBits) {
     Physics::Synchronize();
 
     std::vector<SphereCast> casts;
-    for (const SphereCast& fan : RandomCasts(400, 4, 5))             // like wheels: seven spheres side by side
+    for (const SphereCast& fan : RandomCasts(400, 4, 5))  // like wheels: seven spheres side by side
         for (int i = 0; i < 7; ++i) {
             casts.push_back(fan);
             casts.back().origin.x += 0.03f * static_cast<float>(i);
@@ -168,7 +168,7 @@ TEST(Queries, WheelBesideAWallFindsTheRoad) {
     EXPECT_NEAR(hits[0].distance, 0.3f, 1e-5f);
     EXPECT_TRUE(NearlyEqual(hits[0].normal, kUp));
     EXPECT_LT(hits[0].face, 2);
-    EXPECT_EQ(hits[1].distance, 0);                                 // it starts in the road
+    EXPECT_EQ(hits[1].distance, 0);  // it starts in the road
     EXPECT_TRUE(hits[1] && NearlyEqual(hits[1].normal, kUp));
 }
 
@@ -189,9 +189,9 @@ TEST(Queries, FollowTheirRules) {
     EXPECT_EQ(names(hits, Physics::RayCastAll(ray, 10, 1 << 4, hits)), "Far ");
     EXPECT_EQ(names(hits, Physics::RayCastAll(ray, 10, 0, hits)), "");
     EXPECT_EQ(names(hits, Physics::RayCastAll(ray, 10, kAllLayers, std::span(hits).first(1))), "Near ");
-    EXPECT_FALSE(Physics::RayCast(ray, 1.5005f, kAllLayers, hits[0]));          // a sight line to the surface is free
+    EXPECT_FALSE(Physics::RayCast(ray, 1.5005f, kAllLayers, hits[0]));  // a sight line to the surface is free
     EXPECT_TRUE(Physics::RayCast(ray, 1.502f, kAllLayers, hits[0]));
-    EXPECT_FALSE(Physics::RayCast({{0, 0, 2}, kForward}, 1, kAllLayers, hits[0]));      // from inside
+    EXPECT_FALSE(Physics::RayCast({{0, 0, 2}, kForward}, 1, kAllLayers, hits[0]));  // from inside
 
     const int count = Physics::BoxCastAll(
         {.center = {0.9f, 0, 0}, .half = Vector3(0.5f), .rotation = FromEuler({0, 45, 0}), .direction = kForward, .length = 10}, hits);

@@ -157,21 +157,61 @@ TEST(Bodies, RefusesWhatIsNotFiniteWithOneWarning) {
 
 TEST(Bodies, MoveAsPushesDampingAndLimitsSay) {
     PhysicsLoop loop;
-    constexpr float kInertia = 4 / 6.0f;            // kg m2, of a cube of 4 kg
+    constexpr float kInertia = 4 / 6.0f;  // kg m2, of a cube of 4 kg
     const struct {
         void (*act)(RigidBody& body);
-        Vector3 velocity, turn;                     // after one step
+        Vector3 velocity, turn;  // after one step
     } cases[] = {
-        {[](RigidBody& body) { body.AddForce({40, 0, 0}); }, {0.2f, 0, 0}, {}},
-        {[](RigidBody& body) { body.AddForce({10, 0, 0}, ForceKind::Acceleration); }, {0.2f, 0, 0}, {}},
-        {[](RigidBody& body) { body.AddForce({4, 0, 0}, ForceKind::Impulse); }, {1, 0, 0}, {}},
-        {[](RigidBody& body) { body.AddTorque({0, 10, 0}); }, {}, {0, 0.2f / kInertia, 0}},
-        {[](RigidBody& body) { body.AddTorque({0, 10, 0}, ForceKind::Acceleration); }, {}, {0, 0.2f, 0}},
-        {[](RigidBody& body) { body.AddTorque({0, 1, 0}, ForceKind::Impulse); }, {}, {0, 1 / kInertia, 0}},
-        {[](RigidBody& body) { body.linearDamping = 10, body.SetVelocity({5, 0, 0}); }, {4, 0, 0}, {}},
-        {[](RigidBody& body) { body.angularDamping = 60, body.SetAngularVelocity({0, 5, 0}); }, {}, {}},
-        {[](RigidBody& body) { body.SetVelocity({0, 20000, 0}); }, {0, 10000, 0}, {}},
-        {[](RigidBody& body) { body.SetAngularVelocity({0, 30, 0}); }, {}, {0, 20, 0}},
+        {[](RigidBody& body) {
+             body.AddForce({40, 0, 0});
+         },
+         {0.2f, 0, 0},
+         {}},
+        {[](RigidBody& body) {
+             body.AddForce({10, 0, 0}, ForceKind::Acceleration);
+         },
+         {0.2f, 0, 0},
+         {}},
+        {[](RigidBody& body) {
+             body.AddForce({4, 0, 0}, ForceKind::Impulse);
+         },
+         {1, 0, 0},
+         {}},
+        {[](RigidBody& body) {
+             body.AddTorque({0, 10, 0});
+         },
+         {},
+         {0, 0.2f / kInertia, 0}},
+        {[](RigidBody& body) {
+             body.AddTorque({0, 10, 0}, ForceKind::Acceleration);
+         },
+         {},
+         {0, 0.2f, 0}},
+        {[](RigidBody& body) {
+             body.AddTorque({0, 1, 0}, ForceKind::Impulse);
+         },
+         {},
+         {0, 1 / kInertia, 0}},
+        {[](RigidBody& body) {
+             body.linearDamping = 10, body.SetVelocity({5, 0, 0});
+         },
+         {4, 0, 0},
+         {}},
+        {[](RigidBody& body) {
+             body.angularDamping = 60, body.SetAngularVelocity({0, 5, 0});
+         },
+         {},
+         {}},
+        {[](RigidBody& body) {
+             body.SetVelocity({0, 20000, 0});
+         },
+         {0, 10000, 0},
+         {}},
+        {[](RigidBody& body) {
+             body.SetAngularVelocity({0, 30, 0});
+         },
+         {},
+         {0, 20, 0}},
     };
     std::vector<RigidBody*> bodies;
     for (const auto& one : cases) {

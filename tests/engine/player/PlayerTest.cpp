@@ -69,7 +69,13 @@ TEST(Player, LetsADemonstrationActAndJudge) {
     EXPECT_EQ(seen, "Yard 1");
     EXPECT_EQ(ended.exitCode, 5);
     EXPECT_EQ(Start({}, [](std::optional<double>) -> Routine { co_await NextFrame(); }).exitCode, 0);
-    EXPECT_EQ(Start({}, [](std::optional<double>) -> Routine { co_await NextFrame(); throw std::runtime_error("the car rolled over"); }).exitCode, 1);
+    EXPECT_EQ(Start({},
+                    [](std::optional<double>) -> Routine {
+                        co_await NextFrame();
+                        throw std::runtime_error("the car rolled over");
+                    })
+                  .exitCode,
+              1);
 }
 
 TEST(Player, TellsWhatItDoesNotUnderstand) {

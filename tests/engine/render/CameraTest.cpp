@@ -29,7 +29,7 @@ TEST(Cameras, KnowWhatTheySeeWithoutAPicture) {
     auto& camera = World::Create("Camera").Add<Camera>();
     camera.SetEnabled(false);
     camera.Host().SetPosition({3000, 0, 0});
-    camera.Host().SetRotation(TurnAbout(kUp, 90));      // looks along x
+    camera.Host().SetRotation(TurnAbout(kUp, 90));  // looks along x
     for (const bool flat : {false, true}) {
         camera.flat = flat;
         const Frustum planes = camera.Planes();

@@ -81,11 +81,11 @@ TEST(Visuals, OwnMeshesAndMaterialsAreCopiedOncePerObject) {
     EXPECT_EQ(paint->GetColor("_BaseColor"), Color(1, 0, 0, 1));
 
     MeshVisual& copy = World::Instantiate(first);
-    EXPECT_EQ(copy.mesh.get(), mesh);           // shared until it asks
+    EXPECT_EQ(copy.mesh.get(), mesh);  // shared until it asks
     EXPECT_NE(copy.OwnMesh(), mesh);
     EXPECT_NE(copy.OwnMaterial(0), material);
 
-    first.mesh = Mesh::Cube();                  // showing another one ends it
+    first.mesh = Mesh::Cube();  // showing another one ends it
     EXPECT_NE(first.OwnMesh(), mesh);
 }
 

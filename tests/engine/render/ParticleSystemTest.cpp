@@ -34,11 +34,11 @@ struct Particles : testing::Test {
 }
 
 TEST_F(Particles, ABurstEndsByItselfAndCanPlayAgain) {
-    EXPECT_FALSE(sparks.Playing());             // a new system is stopped
+    EXPECT_FALSE(sparks.Playing());  // a new system is stopped
     for (int i = 0; i < 3; ++i) {
         sparks.Play();
         EXPECT_TRUE(sparks.Emitting());
-        EXPECT_NEAR(FramesUntilDone(), 6, 1);   // born in the first frame, gone half a second later
+        EXPECT_NEAR(FramesUntilDone(), 6, 1);  // born in the first frame, gone half a second later
         EXPECT_FALSE(sparks.Emitting());
     }
 }
@@ -53,8 +53,8 @@ TEST_F(Particles, StandStillWithTheClock) {
 TEST_F(Particles, SwitchAndStopLeaveTheLivingAlone) {
     sparks.emission = false;
     sparks.Play();
-    EXPECT_TRUE(sparks.Emitting());             // the clock runs, the switch does not matter
-    EXPECT_LE(FramesUntilDone(), 3);            // and nothing was born
+    EXPECT_TRUE(sparks.Emitting());   // the clock runs, the switch does not matter
+    EXPECT_LE(FramesUntilDone(), 3);  // and nothing was born
 
     sparks.emission = true;
     sparks.looping = true;
@@ -65,7 +65,7 @@ TEST_F(Particles, SwitchAndStopLeaveTheLivingAlone) {
     EXPECT_TRUE(sparks.Playing());
     EXPECT_NEAR(FramesUntilDone(), 5, 1);
 
-    sparks.Emit(1);                             // in any state
+    sparks.Emit(1);  // in any state
     EXPECT_TRUE(sparks.Playing());
 }
 

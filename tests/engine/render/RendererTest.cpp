@@ -1,12 +1,10 @@
-#include <gtest/gtest.h>
-
 #include <epoxy/gl.h>
+#include <gtest/gtest.h>
 #include <png.h>
 
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/physics/Cube.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
@@ -16,6 +14,7 @@
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Cube.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
@@ -49,7 +48,8 @@ struct Pictures : testing::Test {
     Application app{{.simulatedClock = true, .draw = &Graphics::DrawFrame}};
     Camera* camera = nullptr;
     std::vector<std::string> complaints;
-    struct Listener : Object {} listener;
+    struct Listener : Object {
+    } listener;
 
     Pictures() {
         Graphics::Start(Graphics::Pictures::OnRequest);
@@ -63,7 +63,7 @@ struct Pictures : testing::Test {
 
     Camera& NewCamera() {
         auto& made = World::Create("Camera").Add<Camera>();
-        made.SetEnabled(false);                 // draws when told
+        made.SetEnabled(false);  // draws when told
         made.target = Texture::Target(160, 90);
         made.background = kBlack;
         return made;
@@ -107,7 +107,7 @@ TEST_F(Pictures, ShowTheFrontOfTrianglesWhereTheyStand) {
     EXPECT_EQ(Left(*camera), 0);
     EXPECT_GT(Right(*camera), 0.02f);
 
-    visual.Host().SetLocalScale({-1, 1, 1});    // its mirror image still shows its front
+    visual.Host().SetLocalScale({-1, 1, 1});  // its mirror image still shows its front
     camera->Draw();
     EXPECT_GT(Left(*camera), 0.02f);
     EXPECT_EQ(Right(*camera), 0);
@@ -122,7 +122,7 @@ TEST_F(Pictures, ShowTheFrontOfTrianglesWhereTheyStand) {
 TEST_F(Pictures, StandUprightInSunAndShadow) {
     camera->background.reset();
     SceneObject& sun = World::Create("Sun");
-    sun.SetRotation(FromEuler({50, 90, 0}));    // shines to the right
+    sun.SetRotation(FromEuler({50, 90, 0}));  // shines to the right
     auto& light = sun.Add<Light>();
     light.kind = Light::Kind::Sun;
     light.shadows = true;
@@ -153,7 +153,7 @@ TEST_F(Pictures, HandlersHideThingsFromOneCameraOnly) {
     Camera& after = NewCamera();
     const auto hide = [](Camera& drawing) {
         if (&drawing != without) return;
-        inside->Draw();                         // a picture within the picture
+        inside->Draw();  // a picture within the picture
         hidden->hidden = true;
     };
     const auto restore = [](Camera& drawing) {
@@ -183,10 +183,10 @@ TEST_F(Pictures, OverridesWinForOneVisual) {
 }
 
 TEST_F(Pictures, ShowDecalsOnlyInTheirBox) {
-    Show(Mesh::Cube(), Flat({0, 1, 0, 1})).Host().SetLocalScale({20, 20, 1});    // a wall at 4.5 m
+    Show(Mesh::Cube(), Flat({0, 1, 0, 1})).Host().SetLocalScale({20, 20, 1});  // a wall at 4.5 m
     auto& decal = World::Create("Decal").Add<Decal>();
     decal.Host().SetPosition({1.5f, 0, 4});
-    decal.size = {1, 1, 0.4f};                  // ends before the wall
+    decal.size = {1, 1, 0.4f};  // ends before the wall
     decal.material = std::make_shared<Material>(std::make_shared<Shader>(
         Shader{.name = "Splash", .blend = Shader::Blend::Add, .lit = false, .surface = "surface.color = vec3(1, 0, step(0.5, uv.x));"}));
     camera->Draw();
@@ -196,7 +196,7 @@ TEST_F(Pictures, ShowDecalsOnlyInTheirBox) {
     camera->Draw();
     EXPECT_EQ(Left(*camera), 0);
     EXPECT_GT(Right(*camera), 0.02f);
-    EXPECT_EQ(Mean(*camera, 0.6f, 0.45f, 0.64f, 0.55f).b, 0);           // its picture is not mirrored
+    EXPECT_EQ(Mean(*camera, 0.6f, 0.45f, 0.64f, 0.55f).b, 0);  // its picture is not mirrored
     EXPECT_GT(Mean(*camera, 0.7f, 0.45f, 0.73f, 0.55f).b, 0.5f);
     EXPECT_TRUE(complaints.empty());
 }
@@ -225,8 +225,13 @@ TEST_F(Pictures, FarThingsShowTheirSimplerVisual) {
     MeshVisual &fine = Show(Mesh::Cube(), Flat({1, 0, 0, 1})), &coarse = Show(Mesh::Cube(), Flat({0, 1, 0, 1}));
     auto& levels = World::Create("Levels").Add<DetailLevels>();
     levels.levels = {{.height = 0.2f, .visuals = {&fine}}, {.height = 0.05f, .visuals = {&coarse}}};
-    struct Case { float distance; int forced; bool red, green; };
-    for (const auto& [distance, forced, red, green] : {Case{4, -1, true, false}, {15, -1, false, true}, {90, -1, false, false}, {15, 0, true, false}}) {
+    struct Case {
+        float distance;
+        int forced;
+        bool red, green;
+    };
+    for (const auto& [distance, forced, red, green] :
+         {Case{4, -1, true, false}, {15, -1, false, true}, {90, -1, false, false}, {15, 0, true, false}}) {
         fine.Host().SetPosition({0, 0, distance});
         coarse.Host().SetPosition({0, 0, distance});
         levels.forced = forced;
@@ -243,7 +248,7 @@ TEST_F(Pictures, MirrorsShowWhatTheProbeSaw) {
     mirror->Set("_Metal", 1);
     mirror->Set("_Roughness", 0.05f);
     MeshVisual& panel = Show(Mesh::Cube(), mirror, {0, 0, 4});
-    panel.Host().SetRotation(TurnAbout(kUp, 45));           // its front left side mirrors what stands on the left, the right one the right
+    panel.Host().SetRotation(TurnAbout(kUp, 45));  // its front left side mirrors what stands on the left, the right one the right
     panel.Host().layer = 3;
     Show(Mesh::Cube(), Flat({1, 0, 0, 1}), {-12, 0, 4}).Host().SetLocalScale({1, 20, 20});
     Show(Mesh::Cube(), Flat({0, 1, 0, 1}), {12, 0, 4}).Host().SetLocalScale({1, 20, 20});
@@ -269,12 +274,13 @@ TEST_F(Pictures, MirrorsShowWhatTheProbeSaw) {
 }
 
 TEST_F(Pictures, LeaveOutAShaderThatDoesNotCompileAndNameItsLine) {
-    Show(Mesh::Cube(), std::make_shared<Material>(std::make_shared<Shader>(Shader{.name = "Broken", .surface = "surface.alpha = 1.0;\nnonsense = 2.0;"})),
+    Show(Mesh::Cube(),
+         std::make_shared<Material>(std::make_shared<Shader>(Shader{.name = "Broken", .surface = "surface.alpha = 1.0;\nnonsense = 2.0;"})),
          {-1.5f, 0, 5});
     Show(Mesh::Cube(), Flat({1, 1, 1, 1}), {1.5f, 0, 5});
     camera->Draw();
     camera->Draw();
-    ASSERT_EQ(complaints.size(), 1u);           // told once
+    ASSERT_EQ(complaints.size(), 1u);  // told once
     EXPECT_NE(complaints[0].find("Shader \"Broken\", line 2: "), std::string::npos) << complaints[0];
     EXPECT_EQ(Left(*camera), 0);
     EXPECT_GT(Right(*camera), 0.02f);
@@ -306,8 +312,8 @@ TEST_F(Pictures, PhotosHoldTheInterfaceAtTwiceTheSizeWhileTimeStands) {
     std::vector<png_byte> pixels(PNG_IMAGE_SIZE(image));
     ASSERT_TRUE(png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr));
     const auto red = [&](int x, int y) { return static_cast<int>(pixels[3 * (320 * y + x)]); };
-    EXPECT_EQ(red(10, 10), 255);                // the white piece, in the upper left
-    EXPECT_EQ(red(10, 60), 0);                  // below its clip box
+    EXPECT_EQ(red(10, 10), 255);  // the white piece, in the upper left
+    EXPECT_EQ(red(10, 60), 0);    // below its clip box
     EXPECT_EQ(red(300, 10), 0);
     EXPECT_TRUE(std::filesystem::exists(Files::DataFolder() / "b.png"));
     EXPECT_TRUE(complaints.empty());
@@ -317,7 +323,11 @@ TEST_F(Pictures, PhotosHoldTheInterfaceAtTwiceTheSizeWhileTimeStands) {
 TEST(PicturesAndPhysics, PhotosChangeNothingInTheWorld) {
     const auto roll = [](Graphics::Pictures pictures) {
         Graphics::Start(pictures);
-        Application app{{.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame, .draw = &Graphics::DrawFrame}};
+        Application app{{.simulatedClock = true,
+                         .beginStep = &Physics::BeginStep,
+                         .simulate = &Physics::Simulate,
+                         .showFrame = &Physics::ShowFrame,
+                         .draw = &Graphics::DrawFrame}};
         Screen::width = 32, Screen::height = 18;
         Files::SetDataFolder(std::filesystem::temp_directory_path() / "zelk-roll-test");
         World::Create("Camera").Add<Camera>();

@@ -28,7 +28,7 @@ struct InterfacePictures : Interface {
         pixels.resize(PNG_IMAGE_SIZE(image));
         ASSERT_TRUE(png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr));
     }
-    int At(int x, int y) const { return pixels[y * Screen::width + x]; }        // from the upper left
+    int At(int x, int y) const { return pixels[y * Screen::width + x]; }  // from the upper left
 };
 
 TEST_F(InterfacePictures, TextIsSharpAtAnySize) {
@@ -46,7 +46,7 @@ TEST_F(InterfacePictures, TextIsSharpAtAnySize) {
             between += At(x, row) > 25 && At(x, row) <= 230;
         }
         EXPECT_GE(inside, 1) << row;
-        EXPECT_LE(between, 3) << row;                   // at most two pixels an edge, mostly one
+        EXPECT_LE(between, 3) << row;  // at most two pixels an edge, mostly one
     }
 }
 
@@ -60,8 +60,8 @@ TEST_F(InterfacePictures, ClipsFadesAndRootsActTogether) {
     top.Add<Image>();
     Take();
     EXPECT_NEAR(At(150, 120), 128, 2);
-    EXPECT_EQ(At(250, 120), 0);                         // cut
-    EXPECT_NEAR(At(250, 170), 128, 2);                  // a canvas of its own is not
+    EXPECT_EQ(At(250, 120), 0);         // cut
+    EXPECT_NEAR(At(250, 170), 128, 2);  // a canvas of its own is not
 }
 
 TEST_F(InterfacePictures, ACanvasStandsInTheWorld) {

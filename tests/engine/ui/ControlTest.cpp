@@ -37,7 +37,7 @@ TEST_F(Controls, ASliderMovesToThePressBeforeOthersHearOfIt) {
     EXPECT_NEAR(handle.ToScreen().x, 120, 0.01f);
     Release();
 
-    Press({123, 590});                                  // on the handle it keeps its grip
+    Press({123, 590});  // on the handle it keeps its grip
     EXPECT_EQ(changes, 1);
     Move({143, 590});
     EXPECT_NEAR(slider.Value(), 7, 0.001f);
@@ -78,13 +78,13 @@ TEST_F(Controls, ADropdownOpensAboveTheClipThatItStandsIn) {
     ASSERT_TRUE(dropdown.Opened());
     EXPECT_EQ(dropdown.itemsAtBlocker, 3u);
     EXPECT_EQ(object.FindChild("Dropdown List")->Get<Element>()->Size().y, 100);
-    Click({100, 600 - 40 - 5 - 75});                    // the third item, far outside the clip
+    Click({100, 600 - 40 - 5 - 75});  // the third item, far outside the clip
     EXPECT_EQ(chosen, std::vector{2});
     EXPECT_EQ(dropdown.caption->Value(), "High");
     EXPECT_FALSE(dropdown.Opened());
 
     Click({100, 580});
-    Click({900, 100});                                  // beside the list
+    Click({900, 100});  // beside the list
     EXPECT_FALSE(dropdown.Opened());
     EXPECT_EQ(object.FindChild("Dropdown List"), nullptr);
     EXPECT_EQ(chosen.size(), 1u);

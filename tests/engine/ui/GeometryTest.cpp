@@ -45,7 +45,7 @@ TEST_F(Geometry, GoesToTheScreenAndBackThroughTurnedParents) {
     EXPECT_NEAR(mark.ToScreen({7, -3}).x, pixel.x + 25, 0.01f);
     EXPECT_NEAR(mark.ToScreen({7, -3}).y, pixel.y - 10, 0.01f);
 
-    const Vector2 up = mark.ToScreen({0, 100}) - mark.ToScreen();        // a positive turn is counter-clockwise
+    const Vector2 up = mark.ToScreen({0, 100}) - mark.ToScreen();  // a positive turn is counter-clockwise
     EXPECT_LT(up.x, 0);
     EXPECT_GT(up.y, 0);
 

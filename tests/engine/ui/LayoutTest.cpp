@@ -47,7 +47,7 @@ TEST_F(Layouts, ACardGrowsWithItsTextAndTheScrollBarShrinks) {
     EXPECT_NEAR(list.position.y, list.Size().y - 100, 0.01f);
     text.Set("Short");
     Layout::Rebuild(list);
-    EXPECT_EQ(list.position.y, 0);                      // what fits rests at the top
+    EXPECT_EQ(list.position.y, 0);  // what fits rests at the top
 }
 
 TEST_F(Layouts, ARowSharesItsWidth) {
@@ -66,10 +66,10 @@ TEST_F(Layouts, ARowSharesItsWidth) {
     Element &a = add(20, 100, -1), &b = add(40, 60, 1), &c = add(0, 20, 3);
     app.RunFrame();
     EXPECT_EQ(a.Size(), Vector2(100, 50));
-    EXPECT_EQ(b.Size().x, 110);                         // 200 are left: a quarter
+    EXPECT_EQ(b.Size().x, 110);  // 200 are left: a quarter
     EXPECT_EQ(c.LocalPosition().x - c.Size().x / 2, 30);
 
-    row.sizeDelta.x = 140;                              // half of what they would like beyond their minimum
+    row.sizeDelta.x = 140;  // half of what they would like beyond their minimum
     Layout::Rebuild(row);
     EXPECT_EQ(a.Size().x, 60);
     EXPECT_EQ(b.Size().x, 50);

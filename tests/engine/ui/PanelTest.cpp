@@ -50,11 +50,12 @@ TEST_F(PanelTests, AnExceptionEndsOnlyItsOwnPanelAndRestoresTheSkin) {
     object.Add<Broken>();
     auto& next = object.Add<Next>();
     int exceptions = 0;
-    struct Listener : Object {} listener;
+    struct Listener : Object {
+    } listener;
     Log::written.Add(listener, [&](const std::string&, const std::string&, Log::Kind kind) { exceptions += kind == Log::Kind::Exception; });
 
-    Click({500, 30});                                   // the enabled one
-    Click({500, 75});                                   // the other
+    Click({500, 30});  // the enabled one
+    Click({500, 75});  // the other
     EXPECT_EQ(next.clicks, 1);
     EXPECT_NE(next.skin, &object.Get<Broken>()->skin);
     EXPECT_EQ(exceptions, 6);

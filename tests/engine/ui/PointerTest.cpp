@@ -53,13 +53,13 @@ TEST_F(Pointers, EachFingerHoldsItsOwnPedal) {
     EXPECT_TRUE(input->OverCanvas(1));
     EXPECT_FALSE(input->OverCanvas(7));
 
-    screen.Set("finger0/position", {300, 50});          // slides off, and keeps the pedal
+    screen.Set("finger0/position", {300, 50});  // slides off, and keeps the pedal
     app.RunFrame();
     EXPECT_EQ(Told(), "Throttle exit; ");
     screen.Set("finger1/press", 0.0f);
     app.RunFrame();
     EXPECT_EQ(Told(), "Steering up; Steering exit; ");
-    app.SetFocused(false);                              // nothing stays pressed behind another window
+    app.SetFocused(false);  // nothing stays pressed behind another window
     EXPECT_EQ(Told(), "Throttle up; ");
 }
 
@@ -83,7 +83,7 @@ TEST_F(Pointers, AListRowTellsTapsFromDragsAndFromItsSlider) {
     EXPECT_EQ(Told(), "");
 
     Press({50, 575});
-    Move({50, 580});                                    // it trembles
+    Move({50, 580});  // it trembles
     Release();
     EXPECT_EQ(Told(), "Row click; ");
 
@@ -94,7 +94,7 @@ TEST_F(Pointers, AListRowTellsTapsFromDragsAndFromItsSlider) {
     Release();
     EXPECT_EQ(Told(), "");
 
-    area.Set(0);                                        // the row is out of view now
+    area.Set(0);  // the row is out of view now
     app.RunFrame();
     Click(row.Get<Element>()->ToScreen());
     EXPECT_EQ(Told(), "");
@@ -108,7 +108,7 @@ TEST_F(Pointers, ComeThroughGroupsThatLetThem) {
     auto& group = above.Add<FadeGroup>();
     group.alpha = 0;
     Click({50, 550});
-    EXPECT_EQ(Told(), "Above click; ");                 // not seen, but there
+    EXPECT_EQ(Told(), "Above click; ");  // not seen, but there
     group.blocksPointer = false;
     Click({50, 550});
     EXPECT_EQ(Told(), "Below click; ");
@@ -159,14 +159,14 @@ TEST_F(Pointers, DirectionsMoveTheSelectionOnly) {
     };
     press("buttonSouth");
     press("dpad/right");
-    EXPECT_EQ(input->Selected(), nullptr);              // driving never moves a menu
+    EXPECT_EQ(input->Selected(), nullptr);  // driving never moves a menu
 
     input->Select(buttons[0]);
     press("dpad/right");
     EXPECT_EQ(input->Selected(), buttons[1]);
     buttons[1]->Get<Button>()->navigation = Control::Navigation::Explicit;
     press("dpad/right");
-    EXPECT_EQ(input->Selected(), buttons[1]);           // has no neighbour there
+    EXPECT_EQ(input->Selected(), buttons[1]);  // has no neighbour there
     press("buttonSouth");
     EXPECT_EQ(clicks, 1);
 }
@@ -179,7 +179,8 @@ TEST_F(Pointers, AnExceptionEndsOnlyItsOwnHook) {
     box.Add<Broken>();
     box.Add<Witness>();
     std::string logged;
-    struct Listener : Object {} listener;
+    struct Listener : Object {
+    } listener;
     Log::written.Add(listener, [&](const std::string& text, const std::string&, Log::Kind) { logged += text; });
     Press({50, 550});
     EXPECT_EQ(Told(), "Box enter; Box down; ");

@@ -36,7 +36,7 @@ TEST_F(Texts, WrapAtBlanksAndLongWordsAnywhere) {
     const float line = Measure("one").y;
     const auto lines = [&](std::string_view value, float width) { return std::lround(Measure(value, width).y / line); };
     const float words = Measure("one two").x;
-    EXPECT_EQ(lines("one two", words), 1);              // fits into its own width
+    EXPECT_EQ(lines("one two", words), 1);  // fits into its own width
     EXPECT_EQ(lines("one two ", words), 1);
     EXPECT_EQ(lines("one two three", words), 2);
     EXPECT_EQ(lines("one\ntwo\n", kNoLimit), 3);
@@ -46,13 +46,14 @@ TEST_F(Texts, WrapAtBlanksAndLongWordsAnywhere) {
     text.style.wrap = false;
     EXPECT_EQ(lines("one two three", words), 1);
     EXPECT_EQ(Measure("").y, line);
-    EXPECT_EQ(Measure("\xC3").x, Measure("\xEF\xBF\xBD").x);        // a damaged character still shows as one
+    EXPECT_EQ(Measure("\xC3").x, Measure("\xEF\xBF\xBD").x);  // a damaged character still shows as one
 }
 
 TEST_F(Texts, AFontThatCannotBeReadIsReplacedAndToldOnce) {
     const Vector2 usual = Measure("Gear");
     int errors = 0;
-    struct Listener : Object {} listener;
+    struct Listener : Object {
+    } listener;
     Log::written.Add(listener, [&](const std::string&, const std::string&, Log::Kind kind) { errors += kind == Log::Kind::Error; });
     text.style.font = std::make_shared<Font>(Font{.regular = "/nowhere/Font.ttf", .bold = {}});
     EXPECT_EQ(text.PreferredSize(), usual);

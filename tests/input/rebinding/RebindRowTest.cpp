@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "tests/input/Player.h"
 #include "engine/core/World.h"
 #include "engine/ui/Element.h"
 #include "engine/ui/Text.h"
 #include "input/rebinding/ZELK_UI_RebindInput.h"
+#include "tests/input/Player.h"
 
 using engine::SceneObject;
 
@@ -41,7 +41,7 @@ TEST_F(RebindRow, AsksAgainUntilTheControlIsFree) {
     row.StartInteractiveRebind();
     EXPECT_EQ(row.rebindPrompt->Value(), "Press a key. Esc to cancel.");
 
-    player.gamepad.Set("buttonWest", 1);        // a key stays a key
+    player.gamepad.Set("buttonWest", 1);  // a key stays a key
     player.Tap("s");
     EXPECT_EQ(PathOf("Vehicle/Throttle", 0), "<Keyboard>/w");
     player.app.RunFrame();
@@ -68,7 +68,7 @@ TEST_F(RebindRow, AsksForOnePartAfterTheOther) {
     EXPECT_EQ(row.rebindPrompt->Value(), "positive: Press a key. Esc to cancel.");
     player.Tap("escape");
     EXPECT_FALSE(row.OngoingRebind());
-    EXPECT_EQ(PathOf("Vehicle/Steering", head + 1), "<Keyboard>/j");       // what was chosen stays
+    EXPECT_EQ(PathOf("Vehicle/Steering", head + 1), "<Keyboard>/j");  // what was chosen stays
     EXPECT_EQ(PathOf("Vehicle/Steering", head + 2), "<Keyboard>/d");
 }
 

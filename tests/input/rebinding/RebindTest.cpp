@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "tests/input/Player.h"
 #include "engine/core/Preferences.h"
 #include "input/rebinding/ZELK_BindingRules.h"
 #include "input/rebinding/ZELK_RebindSaveLoad.h"
+#include "tests/input/Player.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using engine::InputAction;
@@ -108,10 +108,10 @@ TEST_F(Rebinds, ConflictsNameWhoUsesTheControl) {
              Case{"Vehicle/Throttle", 0, "<Keyboard>/a", "Input already used by Steering (negative)."},
              Case{"Vehicle/Throttle", 0, "<Keyboard>/w", ""},
              Case{"Vehicle/Throttle", 0, "<Keyboard>/u", ""},
-             Case{"Vehicle/Throttle", 0, "<Keyboard>/shift", "Input already used by NOS."},       // either shift key
+             Case{"Vehicle/Throttle", 0, "<Keyboard>/shift", "Input already used by NOS."},  // either shift key
              Case{"Vehicle/Steering", keySteeringLeft, "<Keyboard>/d", "Input already used by Steering (positive)."},
              Case{"Vehicle/Steering", padSteering, "<Gamepad>/rightStick/x", "Input already used by Recovery Stick Horizontal."},
-             Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/left", "Input already used by Steering."},         // bits of its x
+             Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/left", "Input already used by Steering."},  // bits of its x
              Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/up", ""},
          })
         EXPECT_EQ(ZELK_BindingRules::FindBindingConflict(*player.actions.Find(c.action), c.binding, c.path), c.conflict) << c.path;

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "tests/input/Player.h"
 #include "engine/core/Preferences.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Time.h"
@@ -15,6 +14,7 @@
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "input/touch/ZELK_UI_MobileSafeArea.h"
 #include "input/touch/ZELK_UI_SteeringWheelController.h"
+#include "tests/input/Player.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
@@ -25,7 +25,7 @@ using MobileController = ZELK_Settings::MobileController;
 
 namespace {
 
-constexpr float kButton = 100;      // units, the size of each control
+constexpr float kButton = 100;  // units, the size of each control
 
 // A phone of 1000 x 500 pixels with pedals on the right, steering on the left.
 class Phone : public testing::Test {
@@ -58,7 +58,8 @@ protected:
         canvas.SetActive(true);
     }
 
-    template <class Control> Control& Place(const char* name, Vector2 center) {
+    template <class Control>
+    Control& Place(const char* name, Vector2 center) {
         SceneObject& object = controls->AddChild(name);
         Element& element = object.Add<Element>();
         element.anchorMin = element.anchorMax = {0, 0};
@@ -96,14 +97,14 @@ TEST_F(Phone, SeveralFingersDriveAtOnce) {
     Touch(0, {900, 100});
     Touch(1, {220, 100});
     Wait(0.1f);
-    EXPECT_GT(inputs->throttleInput, 0.3f);     // the pedal sinks
+    EXPECT_GT(inputs->throttleInput, 0.3f);  // the pedal sinks
     EXPECT_LT(inputs->throttleInput, 0.7f);
     Wait(0.2f);
     EXPECT_EQ(inputs->throttleInput, 1);
     EXPECT_EQ(inputs->steerInput, 1);
 
-    Touch(2, {100, 100});                       // left and right together
-    screen.Set("finger0/position", Vector2(600, 300));      // a thumb that slides off keeps its pedal
+    Touch(2, {100, 100});                               // left and right together
+    screen.Set("finger0/position", Vector2(600, 300));  // a thumb that slides off keeps its pedal
     Wait(0.3f);
     EXPECT_EQ(inputs->steerInput, 0);
     EXPECT_EQ(inputs->throttleInput, 1);
@@ -116,8 +117,10 @@ TEST_F(Phone, SeveralFingersDriveAtOnce) {
 }
 
 TEST_F(Phone, ShowsTheChosenSteeringOnly) {
-    for (const auto& [kind, shown] : {std::pair(MobileController::TouchScreen, "left right"), {MobileController::Gyro, ""},
-                                      {MobileController::SteeringWheel, "wheel"}, {MobileController::Joystick, "joystick"}}) {
+    for (const auto& [kind, shown] : {std::pair(MobileController::TouchScreen, "left right"),
+                                      {MobileController::Gyro, ""},
+                                      {MobileController::SteeringWheel, "wheel"},
+                                      {MobileController::Joystick, "joystick"}}) {
         Use(kind);
         for (const char* name : {"left", "right", "wheel", "joystick"})
             EXPECT_EQ(controls->FindChild(name)->Active(), std::string(shown).find(name) != std::string::npos) << name;
@@ -151,7 +154,7 @@ TEST_F(Phone, TheWheelFollowsTheFingerRoundItsCentreAndReturns) {
     Use(MobileController::SteeringWheel);
     Touch(0, {300, 340});
     Wait(0.05f);
-    for (const Vector2& position : {Vector2(330, 330), {340, 300}, {330, 270}}) {        // to 135 degrees, a half of the lock
+    for (const Vector2& position : {Vector2(330, 330), {340, 300}, {330, 270}}) {  // to 135 degrees, a half of the lock
         screen.Set("finger0/position", position);
         player.app.RunFrame();
     }
@@ -167,24 +170,24 @@ TEST_F(Phone, AMovedControlStaysOnTheScreenAndIsRemembered) {
     editor->EnterEditMode();
     Touch(0, {909, 110});
     player.app.RunFrame();
-    screen.Set("finger0/position", Vector2(910, 110));      // the drag begins
+    screen.Set("finger0/position", Vector2(910, 110));  // the drag begins
     screen.Set("finger0/position", Vector2(710, 310));
     player.app.RunFrame();
-    EXPECT_NEAR(PlaceOf("throttle").x, 700, 0.01f);     // it keeps its offset from the finger
+    EXPECT_NEAR(PlaceOf("throttle").x, 700, 0.01f);  // it keeps its offset from the finger
     EXPECT_EQ(player.manager.inputs->throttleInput, 0);
     screen.Set("finger0/position", Vector2(1000, 310));
     player.app.RunFrame();
     Lift(0);
     player.app.RunFrame();
-    EXPECT_NEAR(PlaceOf("throttle").x, 938, 0.01f);     // 12 from the edge
+    EXPECT_NEAR(PlaceOf("throttle").x, 938, 0.01f);  // 12 from the edge
     editor->ExitEditMode();
 
-    engine::Screen::width = 1200;                       // it stays glued to the nearest edge
+    engine::Screen::width = 1200;  // it stays glued to the nearest edge
     player.app.RunFrame();
     EXPECT_NEAR(controls->FindChild("throttle")->Get<Element>()->position.x, 1200 * -0.062f, 0.01f);
 
     controls->FindChild("throttle")->Get<Element>()->position = {};
-    editor->LoadLayout();                               // as the next run does
+    editor->LoadLayout();  // as the next run does
     EXPECT_NEAR(controls->FindChild("throttle")->Get<Element>()->position.x, 1200 * -0.062f, 0.01f);
 }
 

@@ -18,23 +18,23 @@
 #include "vehicle/ai/ZELK_AIBrakeZone.h"
 #include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/ai/ZELK_AIWaypointsContainer.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
-#include "vehicle/base/ZELK_Events.h"
-#include "vehicle/control/ZELK_Input.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/ai/ZELK_Waypoint.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 
 using namespace engine;
 using Behaviour = ZELK_AI::BehaviourType;
 
 namespace {
 
-constexpr float kRadius = 80, kStraight = 250;          // m
+constexpr float kRadius = 80, kStraight = 250;  // m
 constexpr float kHalf = kStraight + std::numbers::pi_v<float> * kRadius;
 
 struct RoadPose {
     Vector3 position;
-    float heading;                                      // degrees
+    float heading;  // degrees
 };
 
 RoadPose OnRoad(float along) {
@@ -85,7 +85,7 @@ protected:
 
     TestWorld world;
     ZELK_AIWaypointsContainer* waypoints;
-    inline static int touches;                          // of cars with each other
+    inline static int touches;  // of cars with each other
 };
 
 }
@@ -113,8 +113,8 @@ TEST_F(Drivers, SlowDownForZonesAndMarksAndStopAtTheEnd) {
     zone.Add<BoxCollider>().size = {10, 6, 60};
     zone.Get<BoxCollider>()->trigger = true;
     zone.Add<ZELK_AIBrakeZone>().targetSpeed = 30;
-    waypoints->waypoints[20]->targetSpeed = 40;         // at 400 m
-    waypoints->waypoints.resize(28);                    // up to 540 m
+    waypoints->waypoints[20]->targetSpeed = 40;  // at 400 m
+    waypoints->waypoints.resize(28);             // up to 540 m
 
     ZELK_AI& driver = Start(Behaviour::RaceWaypoints, OnRoad(0));
     driver.stopAtEnd = true;
@@ -189,7 +189,7 @@ TEST_F(Drivers, SteerToTheFreerSideOfWhatIsSuddenlyAhead) {
     EXPECT_LT(steeringWith({0.7f, 0, 9}, 8), -0.2f);
     EXPECT_GT(steeringWith({-0.7f, 0, 9}, 8), 0.2f);
     EXPECT_GT(avoidance.brakeInput, 0);
-    EXPECT_EQ(steeringWith({0.7f, 0, 9}, 0), 0);        // who stands needs no help
+    EXPECT_EQ(steeringWith({0.7f, 0, 9}, 0), 0);  // who stands needs no help
     EXPECT_EQ(steeringWith({9, 0, 9}, 8), 0);
     EXPECT_EQ(steeringWith({0, 0, -9}, 8), 0);
 }
@@ -209,7 +209,7 @@ TEST_F(Drivers, LeaveTheCarAsAPlayerExpectsIt) {
     EXPECT_FALSE(car.Inputs()->counterSteering);
     const float quick = car.FrontAxle()->steerSpeed;
 
-    ZELK_Settings::BehaviorType preset;                 // chosen meanwhile: it waits for the player
+    ZELK_Settings::BehaviorType preset;  // chosen meanwhile: it waits for the player
     preset.counterSteering = true;
     preset.steeringSpeedMinimum = preset.steeringSpeedMaximum = 3;
     driver.ApplyBehaviorToSavedDefaults(preset);

@@ -34,7 +34,7 @@ TEST_F(AIWaypointsContainer, SmoothsItsPathIntoAClosedCurve) {
         EXPECT_LT(glm::distance(At(i), At((i + 1) % 20)), 15);
     }
     EXPECT_EQ(At(5), Vector3(0, 5, 40));
-    EXPECT_GT(At(7).z, 42);                             // round, not straight on to the next corner
+    EXPECT_GT(At(7).z, 42);  // round, not straight on to the next corner
 }
 
 TEST_F(AIWaypointsContainer, KeepsAPathThatItCannotSmooth) {

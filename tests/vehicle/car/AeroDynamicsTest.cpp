@@ -34,13 +34,13 @@ private:
 
 TEST(AeroDynamics, PressesDownAndSlowsWithTheSquareOfTheSpeed) {
     const struct {
-        float speed, height;                    // m/s, m
-        float down, resistance;                 // N
+        float speed, height;     // m/s, m
+        float down, resistance;  // N
     } cases[] = {
         {20, 0.2f, 600, 100},
         {-20, 0.2f, 600, 100},
-        {20, 5, 0, 100},                        // nothing to press against in the air
-        {200, 0.2f, 1350 * 9.81f, 1350 * 1.2f}, // both have their limits
+        {20, 5, 0, 100},                         // nothing to press against in the air
+        {200, 0.2f, 1350 * 9.81f, 1350 * 1.2f},  // both have their limits
     };
     for (const auto& [speed, height, down, resistance] : cases) {
         TestWorld world;

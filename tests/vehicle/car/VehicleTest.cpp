@@ -8,9 +8,9 @@
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_Modules.h"
+#include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
-#include "vehicle/control/ZELK_Stability.h"
 
 using namespace engine;
 
@@ -87,8 +87,8 @@ TEST(Vehicle, ModulesComeAndGoWhileItDrives) {
 }
 
 TEST(Vehicle, NeedsNoneOfItsModules) {
-    for (const char* module : {"Engine", "Clutch", "Gearbox", "Differential", "Axles/ZELK_Axle_Front", "Axles/ZELK_Axle_Rear/WheelCollider_L",
-                               "Axles/ZELK_Axle_Rear", "Axles", "Addons", "Addons/Fuel Tank"}) {
+    for (const char* module : {"Engine", "Clutch", "Gearbox", "Differential", "Axles/ZELK_Axle_Front",
+                               "Axles/ZELK_Axle_Rear/WheelCollider_L", "Axles/ZELK_Axle_Rear", "Axles", "Addons", "Addons/Fuel Tank"}) {
         TestWorld world;
         SmallCar driver;
         *driver.inputs = {.throttleInput = 1, .steerInput = 0.2f, .nosInput = 1};
@@ -131,10 +131,10 @@ TEST(Vehicle, FrontAndRearAxleFollowFromTheWheels) {
     EXPECT_EQ(front.Host().name, "ZELK_Axle_Front");
     EXPECT_EQ(rear.Host().name, "ZELK_Axle_Rear");
 
-    World::DestroyNow(front.leftWheelCollider);         // its right wheel tells its place
+    World::DestroyNow(front.leftWheelCollider);  // its right wheel tells its place
     EXPECT_EQ(driver.car.FrontAxle(), &front);
     front.rightWheelCollider->Host().SetLocalPosition(rear.leftWheelCollider->Host().LocalPosition());
-    EXPECT_EQ(driver.car.FrontAxle(), &rear);           // side by side: the later one is both
+    EXPECT_EQ(driver.car.FrontAxle(), &rear);  // side by side: the later one is both
     EXPECT_EQ(driver.car.RearAxle(), &rear);
 }
 
@@ -179,7 +179,7 @@ TEST(Vehicle, GathersWhatItsModulesApplied) {
     EXPECT_FLOAT_EQ(driver.car.brakeInput_V, (1 + 0.65f) / 2);
     EXPECT_FLOAT_EQ(driver.car.steerInput_V, -1);
     EXPECT_FLOAT_EQ(driver.car.steerAngle, -40);
-    EXPECT_NEAR(driver.car.handbrakeInput_V, 0.58f, 0.01f);        // less the dead zone
+    EXPECT_NEAR(driver.car.handbrakeInput_V, 0.58f, 0.01f);  // less the dead zone
 
     driver.Rear().handbrakeMultiplier = 0.5f;
     driver.inputs->handbrakeInput = 0;
@@ -187,7 +187,7 @@ TEST(Vehicle, GathersWhatItsModulesApplied) {
     world.Run(2);
     EXPECT_FLOAT_EQ(driver.car.handbrakeInput_V, 0.5f);
 
-    driver.car.canControl = false;                      // holds its handbrake, unless told otherwise
+    driver.car.canControl = false;  // holds its handbrake, unless told otherwise
     world.Run(2);
     EXPECT_EQ(driver.car.handbrakeInput_P, 1);
     EXPECT_EQ(driver.car.brakeInput_P, 0);
@@ -236,8 +236,12 @@ TEST(Vehicle, TakesAPresetWithoutLosingItsOwnTuning) {
     TestWorld world;
     ZELK_Settings& settings = ZELK_RuntimeSettings::ZELKSettingsInstance();
     settings.behaviorTypes = {{}, {}};
-    settings.behaviorTypes[1] = {.behaviorName = "Race", .TCS = false, .differentialType = ZELK_Differential::DifferentialType::FullLocked,
-                                 .suspensionSpringMultiplier = 1.5f, .gearShiftingDelayMaximum = 0.18f, .forwardExtremumValue_F = 1.7f};
+    settings.behaviorTypes[1] = {.behaviorName = "Race",
+                                 .TCS = false,
+                                 .differentialType = ZELK_Differential::DifferentialType::FullLocked,
+                                 .suspensionSpringMultiplier = 1.5f,
+                                 .gearShiftingDelayMaximum = 0.18f,
+                                 .forwardExtremumValue_F = 1.7f};
     settings.behaviorSelectedIndex = 1;
 
     ZELK_CarController& plan = SmallCar::Plan();
@@ -246,7 +250,7 @@ TEST(Vehicle, TakesAPresetWithoutLosingItsOwnTuning) {
     SmallCar driver(plan);
     world.Run(3);
     EXPECT_FALSE(driver.car.Stability()->TCS);
-    EXPECT_EQ(driver.car.Stability()->steerHelperStrength, 0.4f);       // lies within the preset's range
+    EXPECT_EQ(driver.car.Stability()->steerHelperStrength, 0.4f);  // lies within the preset's range
     EXPECT_EQ(driver.Gearbox().shiftingTime, 0.18f);
     EXPECT_EQ(driver.Differential().differentialType, ZELK_Differential::DifferentialType::FullLocked);
     EXPECT_EQ(driver.Front().leftWheelCollider->ForwardFriction().extremumValue, 1.7f);

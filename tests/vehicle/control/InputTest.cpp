@@ -5,8 +5,8 @@
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
 #include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
 
 using engine::SceneObject;
 using engine::Shared;
@@ -91,7 +91,7 @@ TEST(VehicleInput, AMissingRecordKeepsTheLastValues) {
     test.record->throttleInput = 1;
     test.Drive(30);
     test.input->OverrideInputs(nullptr);
-    test.Drive(0, 30);          // auto-reverse and pedal swap have nothing to read
+    test.Drive(0, 30);  // auto-reverse and pedal swap have nothing to read
     EXPECT_EQ(test.input->throttleInput, 1);
 }
 
@@ -107,7 +107,8 @@ TEST(VehicleControl, OnlyTheLatestOwnerDrives) {
 
     ZELK_Input::ControlHandle second = test.input->AcquireControl(&b);
     EXPECT_EQ(TestWorld::Logged("ZELK_Input: control of 'Car' passed from 'A (engine.SceneObject)' to 'B (engine.SceneObject)'. "
-                                "The previous handle is now invalid."), 1);
+                                "The previous handle is now invalid."),
+              1);
     EXPECT_FALSE(renewed.Set({}));
     EXPECT_TRUE(second.Set(test.record));
     EXPECT_TRUE(test.input->overrideExternalInputs);
@@ -133,7 +134,7 @@ TEST(VehicleControl, IsTakenBackFromAnOwnerThatWasDestroyed) {
 TEST(VehicleControl, WhatOthersWriteDuringAReplayHoldsAfterIt) {
     FloatingCar test;
     Shared<ZELK_Inputs> replayed, later;
-    replayed->throttleInput = 0.03f;        // below the dead zone, which does not apply
+    replayed->throttleInput = 0.03f;  // below the dead zone, which does not apply
 
     test.input->BeginReplayLock();
     test.input->SetReplayInputs(replayed);

@@ -4,10 +4,10 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
-#include "vehicle/drivetrain/ZELK_Axles.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Stability.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/drivetrain/ZELK_Axles.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using engine::SceneObject;
@@ -75,8 +75,8 @@ private:
 TEST_F(GuidedCar, EspBrakesTheWheelThatTurnsTheCarBack) {
     struct Case {
         const char* what;
-        float speed, steer, yawRate;        // m/s, degrees, deg/s
-        int wheel;                          // 0 front left, 1 front right, 2 rear left, 3 rear right
+        float speed, steer, yawRate;  // m/s, degrees, deg/s
+        int wheel;                    // 0 front left, 1 front right, 2 rear left, 3 rear right
     };
     for (const Case& c : {
              Case{"turns as it steers", 20, 4, 24, -1},

@@ -8,10 +8,10 @@
 #include "engine/physics/RigidBody.h"
 #include "tests/support/SmallCar.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/drivetrain/ZELK_Limiter.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
 
 using namespace engine;
 
@@ -58,7 +58,7 @@ TEST(Drivetrain, CarriesTorqueToTheWheelsInOneStep) {
     bench.Clutch().OverrideInput(0);
     bench.Engine().SetTorqueMultiplier(0);
     bench.inputs->throttleInput = 1;
-    bench.Run(1);                                       // the frame in which the wish reaches the car
+    bench.Run(1);  // the frame in which the wish reaches the car
     ASSERT_EQ(bench.Rear().producedMotorTorqueNM_Left, 0);
 
     bench.Run(1);
@@ -135,7 +135,7 @@ TEST(Engine, MakesItsCurveFromThreeSpeeds) {
     EXPECT_EQ(speeds, (std::vector<float>{750, 2537.5f, 4000, 5350, 7000}));
     EXPECT_EQ(bench.Engine().NMCurve.At(4000), 1);
 
-    bench.Engine().autoCreateNMCurve = false;           // drawn by hand, it stays as it is
+    bench.Engine().autoCreateNMCurve = false;  // drawn by hand, it stays as it is
     bench.Engine().NMCurve = {{{0, 1}, {8000, 1}}};
     bench.Engine().CheckAndCreateNMCurve();
     EXPECT_EQ(bench.Engine().NMCurve.keys.size(), 2u);
@@ -267,12 +267,10 @@ TEST(Clutch, EngagesWithThrottleAndSpeed) {
         float throttle, kmh, engineRpm, wheelsTurnEngineAt;
         float settlesAt;
     } cases[] = {
-        {0, 0, 750, 0, 1},                  // at rest
-        {0.5f, 0, 1000, 0, 0.25f},          // driving off, held open a little against stalling
-        {0.5f, 0, 3000, 0, 0},
-        {0, 10, 1500, 5000, 0.5f},
-        {0, 20, 1500, 1200, 0},             // rolling in gear: the engine brakes
-        {0, 20, 750, 375, 1},               // too slow for the gear
+        {0, 0, 750, 0, 1},                                                             // at rest
+        {0.5f, 0, 1000, 0, 0.25f},                                                     // driving off, held open a little against stalling
+        {0.5f, 0, 3000, 0, 0},     {0, 10, 1500, 5000, 0.5f}, {0, 20, 1500, 1200, 0},  // rolling in gear: the engine brakes
+        {0, 20, 750, 375, 1},                                                          // too slow for the gear
     };
     for (const auto& [throttle, kmh, engineRpm, wheels, settlesAt] : cases) {
         bench.car.throttleInput_P = throttle;
@@ -304,7 +302,7 @@ TEST(Gearbox, KnowsTheSpeedOfEachGear) {
     ASSERT_EQ(speeds.size(), std::size(expected));
     for (std::size_t gear = 0; gear < speeds.size(); ++gear) EXPECT_NEAR(speeds[gear], expected[gear], 0.05f) << gear;
 
-    bench.Gearbox().InitGears(9);                       // nine gears that nobody has given ratios
+    bench.Gearbox().InitGears(9);  // nine gears that nobody has given ratios
     for (float speed : bench.Gearbox().TargetSpeeds()) EXPECT_EQ(speed, 0);
     bench.Gearbox().InitGears(-1);
     bench.Run(2);
@@ -335,7 +333,7 @@ TEST(Gearbox, ShiftTakesItsTimeWithoutDrive) {
     ZELK_Gearbox& gearbox = bench.Gearbox();
     gearbox.transmissionType = ZELK_Gearbox::TransmissionType::Manual;
     gearbox.ShiftUp();
-    gearbox.ShiftUp();                                  // refused: one at a time
+    gearbox.ShiftUp();  // refused: one at a time
     for (int i = 0; i < 9; ++i) {
         bench.Run(1);
         EXPECT_TRUE(gearbox.shiftingNow) << i;
@@ -388,7 +386,7 @@ TEST(Gearbox, SurvivesAGearFromOutsideBeyondItsTable) {
     gearbox.DisableOverride();
     EXPECT_EQ(gearbox.currentGear, 5);
 
-    gearbox.gearRatios.resize(3);                       // a shorter table while a high gear is in
+    gearbox.gearRatios.resize(3);  // a shorter table while a high gear is in
     bench.car.engineRPM = 6000;
     gearbox.OnPhysicsStep();
     EXPECT_FLOAT_EQ(gearbox.CurrentGearRatio(), 1.66f);
@@ -406,7 +404,7 @@ TEST(Gearbox, HoldsTheThrottleInAShift) {
     float throttle = 0;
     ASSERT_TRUE(gearbox.TryGetShiftThrottle(5000, 0, throttle));
     EXPECT_FLOAT_EQ(throttle, 0.5f);
-    ASSERT_TRUE(gearbox.TryGetShiftThrottle(2000, 0, throttle));    // 874 rpm below those of the next gear
+    ASSERT_TRUE(gearbox.TryGetShiftThrottle(2000, 0, throttle));  // 874 rpm below those of the next gear
     EXPECT_NEAR(throttle, 0.874f, 0.001f);
 }
 
@@ -415,16 +413,11 @@ TEST(Differential, SplitsTorqueByType) {
     const struct {
         ZELK_Differential::DifferentialType type;
         float leftRpm, rightRpm, torque;
-        float left, right;                              // N m
+        float left, right;  // N m
     } cases[] = {
-        {Open, 100, 100, 100, 186.5f, 186.5f},
-        {Open, 0, 0, 100, 186.5f, 186.5f},
-        {Open, 120, 80, 100, 111.9f, 261.1f},
-        {Open, 80, 120, 100, 261.1f, 111.9f},
-        {Open, -120, -80, -100, -111.9f, -261.1f},
-        {Limited, 120, 80, 100, 171.58f, 201.42f},
-        {FullLocked, 120, 80, 100, 186.5f, 186.5f},
-        {Direct, 120, 80, 100, 186.5f, 186.5f},
+        {Open, 100, 100, 100, 186.5f, 186.5f},      {Open, 0, 0, 100, 186.5f, 186.5f},         {Open, 120, 80, 100, 111.9f, 261.1f},
+        {Open, 80, 120, 100, 261.1f, 111.9f},       {Open, -120, -80, -100, -111.9f, -261.1f}, {Limited, 120, 80, 100, 171.58f, 201.42f},
+        {FullLocked, 120, 80, 100, 186.5f, 186.5f}, {Direct, 120, 80, 100, 186.5f, 186.5f},
     };
     Bench bench;
     ZELK_Differential& differential = bench.Differential();
@@ -444,14 +437,10 @@ TEST(Axle, SharesItsBrakes) {
     const struct {
         float brake, handbrake;
         ZELK_Gearbox::SemiAutomaticDNRPGear selector;
-        float front, rear;                              // N m per wheel
+        float front, rear;  // N m per wheel
     } cases[] = {
-        {1, 0, D, 2500, 1625},
-        {0.5f, 0, D, 1250, 812.5f},
-        {0, 0.19f, D, 0, 0},
-        {0, 0.2f, D, 0, 500},
-        {0, 0, P, 2500, 2500},
-        {0, 1, P, 2500, 5000},
+        {1, 0, D, 2500, 1625}, {0.5f, 0, D, 1250, 812.5f}, {0, 0.19f, D, 0, 0},
+        {0, 0.2f, D, 0, 500},  {0, 0, P, 2500, 2500},      {0, 1, P, 2500, 5000},
     };
     Bench bench;
     bench.Gearbox().transmissionType = ZELK_Gearbox::TransmissionType::Automatic_DNRP;
@@ -472,7 +461,7 @@ TEST(Axle, SteersAndLosesItsDriveWithoutNewTorque) {
     Bench bench;
     bench.car.steerInput_P = 1;
     for (int i = 0; i < 13; ++i) bench.Front().OnPhysicsStep();
-    EXPECT_NEAR(bench.Front().steerAngle, 39, 0.01f);   // 3 degrees a step
+    EXPECT_NEAR(bench.Front().steerAngle, 39, 0.01f);  // 3 degrees a step
     bench.Front().OnPhysicsStep();
     EXPECT_NEAR(bench.Front().steerAngle, 40, 0.01f);
 
@@ -523,7 +512,7 @@ TEST(FuelTank, BurnsByThrottleAndSpeedAndStopsTheEngineOnce) {
     EXPECT_FALSE(bench.Engine().engineRunning);
     EXPECT_EQ(tank.fuelTankFillAmount, 0);
     EXPECT_EQ(told, 1);
-    tank.fuelTankCapacityDefault = 0;                   // no tank at all is an empty one
+    tank.fuelTankCapacityDefault = 0;  // no tank at all is an empty one
     tank.OnFrame();
     EXPECT_EQ(tank.fuelTankFillAmount, 0);
 }
@@ -536,7 +525,7 @@ TEST(Nitrous, FiresForThreeSecondsAndComesBack) {
 
     *bench.inputs = {.throttleInput = 0.4f, .nosInput = 1};
     bench.RunSeconds(0.5f);
-    EXPECT_FALSE(nos.nosInUse);                         // not without half the throttle
+    EXPECT_FALSE(nos.nosInUse);  // not without half the throttle
     bench.inputs->throttleInput = 1;
     bench.RunSeconds(1);
     EXPECT_TRUE(nos.nosInUse);

@@ -7,15 +7,15 @@
 #include "engine/math/Rotation.h"
 #include "engine/render/MeshVisual.h"
 #include "tests/support/SmallCar.h"
-#include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "vehicle/car/ZELK_GetBounds.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
 
 using namespace engine;
 
 TEST(Settings, DefaultsStandInForAMissingAsset) {
     TestWorld world;
-    Assets::Add<int>("ZELK_Settings", [](int&) {});         // an asset of another type is as good as none
+    Assets::Add<int>("ZELK_Settings", [](int&) {});  // an asset of another type is as good as none
     EXPECT_EQ(ZELK_Settings::Instance(), nullptr);
     EXPECT_TRUE(ZELK_RuntimeSettings::ZELKSettingsInstance().behaviorTypes.empty());
     EXPECT_EQ(TestWorld::Logged("there is no asset \"ZELK_Settings\""), 1);
@@ -41,8 +41,12 @@ TEST(Settings, ChangesStayInTheCopy) {
 
 TEST(DemoVehicles, HaveNamesForPeople) {
     const std::pair<const char*, const char*> cases[] = {
-        {"ZELK_Sedan01(Clone)", "Sedan"},   {" ZELK_CityBus01_Rig ", "City Bus"}, {"zelk_Sedan01", "zelk_Sedan01"},
-        {"ZELK_Sedan02(Clone)", "Sedan02"}, {"RecoveryTruck6x6_Opt_ZELK_Pilot", "Recovery Truck 6x6"}, {"", ""},
+        {"ZELK_Sedan01(Clone)", "Sedan"},
+        {" ZELK_CityBus01_Rig ", "City Bus"},
+        {"zelk_Sedan01", "zelk_Sedan01"},
+        {"ZELK_Sedan02(Clone)", "Sedan02"},
+        {"RecoveryTruck6x6_Opt_ZELK_Pilot", "Recovery Truck 6x6"},
+        {"", ""},
     };
     for (const auto& [name, shown] : cases) EXPECT_EQ(ZELK_DemoVehicles::GetDisplayName(name), shown);
 }
@@ -56,7 +60,7 @@ TEST(Bounds, AreThoseOfBodyAndWheelsHoweverTheVehicleStands) {
         visual.mesh->bounds = {{}, half};
     };
     show(plan.Host().AddChild("Body"), {0.8f, 0.5f, 2});
-    show(*plan.AxleManager()->Axles()[0]->leftWheelCollider->wheelModel, {5, 5, 5});     // counts as its wheel, not as drawn
+    show(*plan.AxleManager()->Axles()[0]->leftWheelCollider->wheelModel, {5, 5, 5});  // counts as its wheel, not as drawn
 
     for (float degrees : {0.0f, 90.0f, 200.0f}) {
         const ZELK_CarController& car = World::Instantiate(plan, {30, 2, 5}, TurnAbout(kUp, degrees));

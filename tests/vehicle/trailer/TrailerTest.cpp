@@ -1,11 +1,10 @@
 // The trailer behind the off-roader: hitched, towed, braked, pushed back, and left standing.
-#include "content/vehicles/Trailer.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cmath>
 
+#include "content/vehicles/Trailer.h"
 #include "engine/core/World.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
@@ -20,14 +19,14 @@ using namespace engine;
 
 namespace {
 
-constexpr float kHitched = 4.9f;                        // m between the origins of both
+constexpr float kHitched = 4.9f;  // m between the origins of both
 
 struct Rig : TestDriver {
     ZELK_TrailerController& trailer;
 
     explicit Rig(float distance = kHitched) : Rig(content::BuildTrailer(), distance) {}
 
-    float Angle() const {                               // degrees, 0: straight behind
+    float Angle() const {  // degrees, 0: straight behind
         const Vector3 ahead = car.Host().DirectionToLocal(trailer.Host().Forward());
         return glm::degrees(std::atan2(ahead.x, ahead.z));
     }
@@ -36,7 +35,7 @@ struct Rig : TestDriver {
         world.RunUntil([&] { return greatest = std::max(greatest, std::abs(Angle())), false; }, seconds);
         return greatest;
     }
-    void Reach(TestWorld& world, float speed) {         // km/h
+    void Reach(TestWorld& world, float speed) {  // km/h
         inputs->throttleInput = 1;
         world.RunUntil([&] { return Speed() >= speed; });
         inputs->throttleInput = 0.3f;
@@ -140,9 +139,10 @@ TEST(Trailer, FoldsWhenItIsPushedBackAndStraightensWhenPulled) {
     TestWorld world;
     Rig rig;
     world.RunSeconds(1);
-    rig.inputs->steerInput = 0.3f;                      // its tail goes to the left
+    rig.inputs->steerInput = 0.3f;  // its tail goes to the left
     EXPECT_TRUE(rig.BackUpUntil(world, [&] { return rig.Angle() > 45; }));
-    rig.BackUpUntil(world, [] { return false; }, 4);
+    rig.BackUpUntil(
+        world, [] { return false; }, 4);
     EXPECT_NEAR(rig.Angle(), rig.trailer.maxAngle, 12);
 
     rig.inputs->steerInput = 0;
@@ -153,7 +153,7 @@ TEST(Trailer, FoldsWhenItIsPushedBackAndStraightensWhenPulled) {
 
 TEST(Trailer, SteeredWheelsSwingAboutTheirKingpins) {
     TestWorld world;
-    ZELK_TrailerController& trailer = World::Instantiate(content::BuildTrailer(), {0, 50, 0});       // in the air nothing steers them
+    ZELK_TrailerController& trailer = World::Instantiate(content::BuildTrailer(), {0, 50, 0});  // in the air nothing steers them
     const Vector3 moved[]{{-0.1f, 0, 0.15f}, {-0.1f, 0, -0.15f}};
     Vector3 rest[2];
     for (int i : {0, 1}) {
@@ -162,5 +162,6 @@ TEST(Trailer, SteeredWheelsSwingAboutTheirKingpins) {
         trailer.trailerWheels[i].wheelCollider->steerAngle = 10;
     }
     world.Run(2);
-    for (int i : {0, 1}) EXPECT_LT(glm::distance(trailer.trailerWheels[i].wheelCollider->Host().LocalPosition(), rest[i] + moved[i]), 1e-4f);
+    for (int i : {0, 1})
+        EXPECT_LT(glm::distance(trailer.trailerWheels[i].wheelCollider->Host().LocalPosition(), rest[i] + moved[i]), 1e-4f);
 }

@@ -9,9 +9,9 @@
 namespace engine {
 
 struct Box {
-    Floats low = All<Floats>(std::numeric_limits<float>::infinity()), high = -low;      // m: x, y, z and an unused lane
+    Floats low = All<Floats>(std::numeric_limits<float>::infinity()), high = -low;  // m: x, y, z and an unused lane
 
-    Box() = default;                                // holds nothing
+    Box() = default;  // holds nothing
     Box(Floats low, Floats high) : low(low), high(high) {}
     Box(Vector3 low, Vector3 high) : low{low.x, low.y, low.z}, high{high.x, high.y, high.z} {}
 

@@ -17,7 +17,7 @@ namespace engine {
 
 namespace {
 
-using Key = std::tuple<const void*, std::uint32_t, bool, float, float, float>;      // source, version, convex, scale
+using Key = std::tuple<const void*, std::uint32_t, bool, float, float, float>;  // source, version, convex, scale
 
 struct Entry {
     std::weak_ptr<void> source;
@@ -25,7 +25,8 @@ struct Entry {
 };
 
 // What this key was made into while somebody still uses it, else what make() returns.
-template <class Make> std::shared_ptr<const MeshSurface> Shared(const std::shared_ptr<void>& source, const Key& key, Make make) {
+template <class Make>
+std::shared_ptr<const MeshSurface> Shared(const std::shared_ptr<void>& source, const Key& key, Make make) {
     static std::map<Key, Entry> surfaces;
     if (const auto found = surfaces.find(key); found != surfaces.end() && found->second.source.lock() == source)
         if (auto surface = found->second.surface.lock()) return surface;
@@ -42,8 +43,8 @@ void TakeTriangles(const Mesh& mesh, Vector3 scale, std::vector<Vector3>& vertic
         const std::span<const std::uint32_t> triangles = mesh.Triangles(submesh);
         for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
             std::array<std::uint32_t, 3> face{triangles[i], triangles[i + 1], triangles[i + 2]};
-            if (scale.x * scale.y * scale.z < 0) std::swap(face[1], face[2]);           // a mirrored front stays a front
-            if (std::max({face[0], face[1], face[2]}) >= vertices.size()) face = {};      // keeps the numbers of the others
+            if (scale.x * scale.y * scale.z < 0) std::swap(face[1], face[2]);         // a mirrored front stays a front
+            if (std::max({face[0], face[1], face[2]}) >= vertices.size()) face = {};  // keeps the numbers of the others
             if (!vertices.empty()) indices.insert(indices.end(), face.begin(), face.end());
         }
     }
@@ -110,7 +111,7 @@ std::shared_ptr<const MeshSurface> MeshSurface::Of(const std::shared_ptr<Terrain
             for (int z = 0; z < along; ++z)
                 for (int x = 0; x < across; ++x)
                     vertices.push_back(scale *
-                                      Vector3{size.x * x / (across - 1), terrain->heights[z * across + x], size.z * z / (along - 1)});
+                                       Vector3{size.x * x / (across - 1), terrain->heights[z * across + x], size.z * z / (along - 1)});
             for (int z = 0; z + 1 < along; ++z)
                 for (int x = 0; x + 1 < across; ++x) {
                     const std::uint32_t a = z * across + x, b = a + 1, c = a + across, d = c + 1;

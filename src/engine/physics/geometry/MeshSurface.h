@@ -23,13 +23,13 @@ public:
     ~MeshSurface();
 
     const TriangleTree& Triangles() const { return tree; }
-    btCollisionShape* ForSolver(bool asHull) const;         // made when first asked for; none without triangles
+    btCollisionShape* ForSolver(bool asHull) const;  // made when first asked for; none without triangles
 
 private:
     struct Solids;
 
     std::vector<Vector3> vertices;
-    std::vector<std::uint32_t> indices;                     // three per triangle
+    std::vector<std::uint32_t> indices;  // three per triangle
     bool convex;
     TriangleTree tree;
     std::unique_ptr<Solids> solids;

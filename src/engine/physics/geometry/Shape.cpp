@@ -9,7 +9,8 @@ namespace engine {
 
 namespace {
 
-template <class Sweep> void SweepTriangles(const TriangleTree& tree, Vector3 origin, Vector3 half, Sweep& sweep) {
+template <class Sweep>
+void SweepTriangles(const TriangleTree& tree, Vector3 origin, Vector3 half, Sweep& sweep) {
     tree.EachAlong(origin, sweep.direction, half, sweep.nearest.distance, [&](const Triangle& triangle) {
         sweep.Add(triangle);
         return true;
@@ -22,7 +23,7 @@ Box Shape::Around(const Pose& pose) const {
     Vector3 middle, extent = half;
     if (kind == Kind::Capsule) {
         extent = {radius, radius + halfLength, radius};
-        if (halfLength == 0) return {pose.position - radius, pose.position + radius};      // a turned sphere is no larger
+        if (halfLength == 0) return {pose.position - radius, pose.position + radius};  // a turned sphere is no larger
     } else if (kind != Kind::Box) {
         middle = (mesh->Triangles().Low() + mesh->Triangles().High()) * 0.5f;
         extent = (mesh->Triangles().High() - mesh->Triangles().Low()) * 0.5f;
@@ -57,9 +58,7 @@ void Shape::Sweep(SphereSweep& sweep) const {
             // Deep inside, its triangles are out of reach.
             if (sweep.radius > 0 && Contains(sweep.origin)) sweep.AddInside();
             [[fallthrough]];
-        case Kind::Surface:
-            SweepTriangles(mesh->Triangles(), sweep.origin, Vector3(sweep.radius), sweep);
-            sweep.FinishEdges();
+        case Kind::Surface: SweepTriangles(mesh->Triangles(), sweep.origin, Vector3(sweep.radius), sweep); sweep.FinishEdges();
     }
 }
 

@@ -9,7 +9,7 @@ void SphereFan::Start(int index, Vector3 origin, Vector3 direction, float radius
     sweeps[index].Start(origin, direction, radius, length);
     Four& four = fours[index / 4];
     const int lane = index % 4;
-    if (lane == 0) four.limit = All<Floats>(-1);                   // lanes without a sphere find nothing
+    if (lane == 0) four.limit = All<Floats>(-1);  // lanes without a sphere find nothing
     for (int i = 0; i < 3; ++i) {
         four.origin[i][lane] = origin[i];
         four.direction[i][lane] = direction[i];

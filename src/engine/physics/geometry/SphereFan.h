@@ -12,7 +12,7 @@ class SphereFan {
 public:
     static constexpr int kMaxSpheres = 16;
 
-    void Start(int index, Vector3 origin, Vector3 direction, float radius, float length);      // from 0, one by one
+    void Start(int index, Vector3 origin, Vector3 direction, float radius, float length);  // from 0, one by one
     void Add(const Triangle& triangle);
 
     std::array<SphereSweep, kMaxSpheres> sweeps;

@@ -9,7 +9,7 @@ namespace {
 
 // A sphere that slides along a surface at less than this slope does not run into it: a wheel beside a wall stays on its road.
 constexpr float kBrushing = 1e-3f;
-constexpr float kRounding = 1e-5f;              // m
+constexpr float kRounding = 1e-5f;  // m
 
 Vector3 Absolute(Vector3 v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
 
@@ -114,7 +114,7 @@ void SphereSweep::AddEdge(Vector3 start, Vector3 edge, float from, int face, flo
     const Vector3 m = (origin - start) + direction * from;
     const float ee = glm::dot(edge, edge), de = glm::dot(direction, edge), me = glm::dot(m, edge);
     const float a = ee - de * de;
-    float along = de > 0 ? 0.0f : 1.0f, t = 0;                  // 0..1 on the edge; for a motion along it, the end that comes first
+    float along = de > 0 ? 0.0f : 1.0f, t = 0;  // 0..1 on the edge; for a motion along it, the end that comes first
     if (a > 1e-6f * ee) {
         const float b = ee * glm::dot(m, direction) - me * de;
         const float c = ee * (glm::dot(m, m) - reach * reach) - me * me;
@@ -135,7 +135,7 @@ void SphereSweep::AddEdge(Vector3 start, Vector3 edge, float from, int face, flo
         if (root < 0) return;
         t = -b - std::sqrt(root);
     }
-    if (t < -kRounding) return;                                 // it was passed before the start
+    if (t < -kRounding) return;  // it was passed before the start
 
     const float distance = from + std::max(t, 0.0f);
     const Vector3 axisPoint = start + edge * along;
@@ -239,7 +239,7 @@ bool BoxSweep::Meets(const Triangle& triangle, float& enter, Vector3& normal) co
         if (std::abs(speed) < 1e-6f) return low > 0 || high < 0;
 
         const float in = (speed > 0 ? low : high) / speed;
-        if (in > enter + kRounding) normal = speed > 0 ? -axis : axis;      // on a tie the earlier axis stays
+        if (in > enter + kRounding) normal = speed > 0 ? -axis : axis;  // on a tie the earlier axis stays
         enter = std::max(enter, in);
         exit = std::min(exit, (speed > 0 ? high : low) / speed);
         return enter > exit || exit < 0;

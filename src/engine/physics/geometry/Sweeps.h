@@ -10,21 +10,21 @@
 namespace engine {
 
 struct Triangle {
-    Vector3 corner, edge1, edge2;               // the edges start at the corner
-    Vector3 normal;                             // of length 1, toward the front; zero without an area
-    Vector3 inverseEdges;                       // 1 / length: of edge1, edge2 and the one between their ends
-    int face = -1;                              // its number in the mesh
+    Vector3 corner, edge1, edge2;  // the edges start at the corner
+    Vector3 normal;                // of length 1, toward the front; zero without an area
+    Vector3 inverseEdges;          // 1 / length: of edge1, edge2 and the one between their ends
+    int face = -1;                 // its number in the mesh
 };
 
 Triangle MakeTriangle(Vector3 a, Vector3 b, Vector3 c, int face = -1);
-std::array<Triangle, 12> BoxTriangles(Vector3 half);                            // of a box around the origin
+std::array<Triangle, 12> BoxTriangles(Vector3 half);  // of a box around the origin
 Vector3 NearestPoint(const Triangle& triangle, Vector3 point);
 Vector3 NearestPoint(Vector3 start, Vector3 edge, Vector3 point);
 
 // The directions out of a triangle across its edges, in its plane.
 struct Sides {
-    Vector3 side1, side2, side3;                // of length 1; the first two edges start at the corner
-    float far;                                  // from the corner to the third edge
+    Vector3 side1, side2, side3;  // of length 1; the first two edges start at the corner
+    float far;                    // from the corner to the third edge
 
     explicit Sides(const Triangle& triangle)
         : side1(glm::cross(triangle.edge1, triangle.normal) * triangle.inverseEdges.x),
@@ -34,11 +34,12 @@ struct Sides {
 };
 
 // How a sphere on its way meets the plane of a triangle.
-template <class F> struct PlaneContact {
-    F approach;                                 // toward the plane per metre
-    F height;                                   // of the middle at the start
-    F distance;                                 // until the sphere touches the plane
-    F beside;                                   // from there to the triangle, at least; below 0 inside
+template <class F>
+struct PlaneContact {
+    F approach;  // toward the plane per metre
+    F height;    // of the middle at the start
+    F distance;  // until the sphere touches the plane
+    F beside;    // from there to the triangle, at least; below 0 inside
 };
 
 // F is float, or Floats for four spheres: each gets the same bits either way.
@@ -60,8 +61,8 @@ PlaneContact<F> MeetPlane(const Triangle& triangle, const Sides& sides, const F*
 // Where something that moves meets a surface. While nothing was found, the distance is the limit.
 struct SweepHit {
     float distance = std::numeric_limits<float>::infinity();
-    float gap = 0;                              // at a start overlap: from the middle of the moving thing to the point
-    Vector3 point, normal;                      // the normal has length 1 and looks against the motion
+    float gap = 0;          // at a start overlap: from the middle of the moving thing to the point
+    Vector3 point, normal;  // the normal has length 1 and looks against the motion
     int face = -1;
     bool found = false;
 
@@ -94,9 +95,9 @@ public:
     }
     void FinishEdges();
 
-    void AddInside();                           // it starts inside a solid
-    void AddBox(Vector3 half);                  // around the origin
-    void AddCapsule(float thickness, float half);           // along y, around the origin; half 0: a sphere
+    void AddInside();                              // it starts inside a solid
+    void AddBox(Vector3 half);                     // around the origin
+    void AddCapsule(float thickness, float half);  // along y, around the origin; half 0: a sphere
 
     Vector3 origin, direction;
     float radius = 0;
@@ -104,13 +105,13 @@ public:
 
 private:
     friend class SphereFan;
-    static constexpr float kParallel = 1e-6f;   // below, a face lies along the motion
+    static constexpr float kParallel = 1e-6f;  // below, a face lies along the motion
 
     struct Open {
         const Triangle* triangle;
-        float distance;                         // to its plane, at least 0
-        float approach;                         // to its plane per metre
-        float beside;                           // from where it meets the plane to the triangle, at least
+        float distance;  // to its plane, at least 0
+        float approach;  // to its plane per metre
+        float beside;    // from where it meets the plane to the triangle, at least
     };
 
     void AddNear(const Triangle& triangle, const PlaneContact<float>& contact);
@@ -126,12 +127,12 @@ public:
     BoxSweep(Vector3 center, Quaternion rotation, Vector3 half, Vector3 direction = {}, float length = 0);
 
     void Add(const Triangle& triangle);
-    void AddInside();                           // its middle starts inside a solid
+    void AddInside();  // its middle starts inside a solid
     void AddCapsule(float thickness, float half);
 
-    bool Touches(const Triangle& triangle) const;           // from either side
+    bool Touches(const Triangle& triangle) const;  // from either side
     bool TouchesCapsule(float thickness, float half) const;
-    Vector3 Extent() const;                     // half sizes of the bounding box around it
+    Vector3 Extent() const;  // half sizes of the bounding box around it
 
     Vector3 center, direction;
     SweepHit nearest;

@@ -12,8 +12,8 @@ namespace engine {
 
 namespace {
 
-constexpr float kDeep = 0.04f;                      // m: deeper than this, bodies are pushed apart faster
-constexpr float kDeepRecovery = 0.6f;               // share of the depth per step
+constexpr float kDeep = 0.04f;         // m: deeper than this, bodies are pushed apart faster
+constexpr float kDeepRecovery = 0.6f;  // share of the depth per step
 
 const PhysicsMaterial kPlain;
 
@@ -55,7 +55,7 @@ void Contacts::Filter(btCollisionDispatcher& dispatcher) const {
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
         btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
         if (Resting(manifold)) continue;
-        if (!manifold.getBody0()->checkCollideWith(manifold.getBody1())) manifold.clearManifold();      // joined since
+        if (!manifold.getBody0()->checkCollideWith(manifold.getBody1())) manifold.clearManifold();  // joined since
         for (int k = manifold.getNumContacts(); k-- > 0;) {
             btManifoldPoint& point = manifold.getContactPoint(k);
             const ColliderState* const a = OwnerOf(*manifold.getBody0(), point.m_partId0, point.m_index0);
@@ -244,7 +244,7 @@ void Contacts::TellTriggers(const PhysicsWorld& world) {
     }
     std::sort(changedOverlaps.begin(), changedOverlaps.end(), [](const Overlap& x, const Overlap& y) { return x.age < y.age; });
     for (const Overlap& overlap : changedOverlaps) {
-        if (!overlap.trigger || !overlap.other) continue;           // one of them was destroyed
+        if (!overlap.trigger || !overlap.other) continue;  // one of them was destroyed
         const SceneObject& object = overlap.trigger->Host();
         switch (overlap.change) {
             case Change::Begin: object.Call<&Component::OnTriggerBegin>(*overlap.other); break;

@@ -34,7 +34,7 @@ public:
 
     bool Ignored(const Collider& a, const Collider& b) const;
     void SetIgnored(const Collider& a, const Collider& b, bool ignored);
-    inline static LayerMask ignoredLayers[32] = {};         // set by content, for all runs
+    inline static LayerMask ignoredLayers[32] = {};  // set by content, for all runs
 
 private:
     enum class Change { Begin, Stay, End };
@@ -52,19 +52,19 @@ private:
         std::uint32_t number = 0;
         Ref<SceneObject> object;
         Ref<RigidBody> body;
-        Vector3 velocity;                                   // m/s
+        Vector3 velocity;  // m/s
     };
     struct Pair {
-        Side a, b;                                          // the older one first
-        std::uint32_t age = 0, seen = 0;                    // order of appearance, last step with a point
+        Side a, b;                        // the older one first
+        std::uint32_t age = 0, seen = 0;  // order of appearance, last step with a point
         bool touching = false, pushed = false, resting = false;
-        int points = -1;                                    // the last of its chain
-        Vector3 impulse;                                    // N s, on a
+        int points = -1;  // the last of its chain
+        Vector3 impulse;  // N s, on a
         Change change = Change::Begin;
     };
     struct Point {
-        Vector3 onA, onB, normal;                           // toward a
-        float push = 0;                                     // N s
+        Vector3 onA, onB, normal;  // toward a
+        float push = 0;            // N s
         Collider *a = nullptr, *b = nullptr;
         int next = -1;
     };
@@ -79,10 +79,10 @@ private:
     void Tell(const Pair& pair, bool toA);
     void ListContacts(const Pair& pair, bool forA);
 
-    std::unordered_set<PairKey, PairHash> ignored;          // by identities, which are never used twice
+    std::unordered_set<PairKey, PairHash> ignored;  // by identities, which are never used twice
     std::uint32_t step = 0, lastAge = 0;
 
-    std::pmr::unsynchronized_pool_resource memory;          // that of pairs that ended serves the next ones
+    std::pmr::unsynchronized_pool_resource memory;  // that of pairs that ended serves the next ones
     std::pmr::unordered_map<PairKey, Pair, PairHash> pairs{&memory};
     std::pmr::unordered_map<PairKey, Overlap, PairHash> overlaps{&memory};
 

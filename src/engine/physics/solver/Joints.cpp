@@ -10,9 +10,9 @@ namespace engine {
 
 namespace {
 
-constexpr float kCorrection = 0.8f;                 // share of an error that a step takes away
-constexpr float kMaxPull = 1;                       // m/s: bodies that push each other are drawn together gently
-constexpr float kDegree = 0.017453292f;             // rad
+constexpr float kCorrection = 0.8f;      // share of an error that a step takes away
+constexpr float kMaxPull = 1;            // m/s: bodies that push each other are drawn together gently
+constexpr float kDegree = 0.017453292f;  // rad
 
 using Motion = Joint::Motion;
 
@@ -36,9 +36,19 @@ Vector3 OwnAnchor(const Joint& joint) { return joint.anchor * joint.Host().World
 Vector3 ConnectedAnchor(const Joint& joint) { return joint.connectedAnchor * joint.Connected()->Host().WorldScale(); }
 
 std::array<float, 20> SettingsOf(const Joint& joint) {
-    std::array<float, 20> settings{joint.linearLimit,   joint.lowX,          joint.highX,          joint.limitY,   joint.limitZ,
-                                   joint.driveX.spring, joint.driveX.damper, joint.driveX.maxForce, joint.target.w, joint.target.x,
-                                   joint.target.y,      joint.target.z,      static_cast<float>(joint.driveMode)};
+    std::array<float, 20> settings{joint.linearLimit,
+                                   joint.lowX,
+                                   joint.highX,
+                                   joint.limitY,
+                                   joint.limitZ,
+                                   joint.driveX.spring,
+                                   joint.driveX.damper,
+                                   joint.driveX.maxForce,
+                                   joint.target.w,
+                                   joint.target.x,
+                                   joint.target.y,
+                                   joint.target.z,
+                                   static_cast<float>(joint.driveMode)};
     int next = 14;
     for (const Motion motion : {joint.x, joint.y, joint.z, joint.angularX, joint.angularY, joint.angularZ})
         settings[next++] = static_cast<float>(motion);
@@ -47,9 +57,7 @@ std::array<float, 20> SettingsOf(const Joint& joint) {
 
 }
 
-void Joints::Add(Joint& joint) {
-    *joint.state = all.emplace_back(std::make_unique<JointState>(joint)).get();
-}
+void Joints::Add(Joint& joint) { *joint.state = all.emplace_back(std::make_unique<JointState>(joint)).get(); }
 
 void Joints::Remove(Joint& joint) {
     JointState* const state = *joint.state;
@@ -121,7 +129,7 @@ void Joints::FillRows(JointState& state, float length) const {
     rows.Clear();
 
     const Quaternion frame = FrameOf(joint);
-    const Quaternion base = other.rotation * joint.zero * frame;            // the joint's axes at its zero pose
+    const Quaternion base = other.rotation * joint.zero * frame;  // the joint's axes at its zero pose
     const Vector3 anchor = own.ToWorld(OwnAnchor(joint)), goal = other.ToWorld(ConnectedAnchor(joint));
     const Vector3 armOwn = anchor - state.own->body.WorldCenterOfMass(), armOther = anchor - state.connected->body.WorldCenterOfMass();
 
@@ -211,7 +219,7 @@ void Joints::FollowWeld(JointState& state) {
     if (state.followed) return;
     state.followed = true;
     for (const auto& other : all)
-        if (other->own == state.connected && !other->rows) FollowWeld(*other);      // its holder is held itself
+        if (other->own == state.connected && !other->rows) FollowWeld(*other);  // its holder is held itself
 
     RigidBody& body = state.own->body;
     if (body.kinematic) return;

@@ -16,10 +16,10 @@ class Simulation;
 
 struct JointState {
     Joint& joint;
-    BodyState *own = nullptr, *connected = nullptr;         // both, or none while it has no effect
-    std::unique_ptr<SolverRows> rows;                        // none: welded
-    std::array<float, 20> settings{};                       // as they acted last
-    bool followed = false;                                  // in this step
+    BodyState *own = nullptr, *connected = nullptr;  // both, or none while it has no effect
+    std::unique_ptr<SolverRows> rows;                // none: welded
+    std::array<float, 20> settings{};                // as they acted last
+    bool followed = false;                           // in this step
 
     explicit JointState(Joint& joint) : joint(joint) {}
 };
@@ -30,11 +30,11 @@ public:
 
     void Add(Joint& joint);
     void Remove(Joint& joint);
-    void Forget(const BodyState& body);                     // it leaves
+    void Forget(const BodyState& body);  // it leaves
 
-    void Prepare(float length);                             // before each simulation
-    void GiveBack(float length) const;                      // to bodies that must not feel what hangs on them
-    void Follow();                                          // after it: welded parts, and anchors that drifted apart
+    void Prepare(float length);         // before each simulation
+    void GiveBack(float length) const;  // to bodies that must not feel what hangs on them
+    void Follow();                      // after it: welded parts, and anchors that drifted apart
 
 private:
     void Release(JointState& state);
@@ -44,7 +44,7 @@ private:
     void FollowWeld(JointState& state);
 
     Simulation& simulation;
-    std::vector<std::unique_ptr<JointState>> all;           // in the order in which they joined
+    std::vector<std::unique_ptr<JointState>> all;  // in the order in which they joined
 };
 
 }

@@ -13,7 +13,7 @@ namespace engine {
 namespace {
 
 std::unique_ptr<PhysicsWorld> current;
-const AtStart reset{[] { current.reset(); }};       // so that every run gives the same bits
+const AtStart reset{[] { current.reset(); }};  // so that every run gives the same bits
 
 void Put(btDbvt& tree, btDbvtNode*& leaf, const Box& box, void* data) {
     btDbvtVolume volume = btDbvtVolume::FromMM(ToSolver(box.Low()), ToSolver(box.High()));
@@ -68,8 +68,8 @@ public:
 private:
     static Vector3 Spread(Vector3 v) { return Vector3(glm::dot(v, v)) - v * v; }
 
-    float volume = 0;                               // m3
-    Vector3 sum, moments;                           // about the object's origin
+    float volume = 0;      // m3
+    Vector3 sum, moments;  // about the object's origin
 };
 
 }
@@ -132,7 +132,7 @@ void PhysicsWorld::Leave(RigidBody& body) {
     *body.state = nullptr;
     for (ColliderState* collider : std::vector(state->colliders)) {
         Detach(*collider);
-        if (collider->collider.ActiveAndEnabled()) Attach(*collider);       // else it is about to leave, too
+        if (collider->collider.ActiveAndEnabled()) Attach(*collider);  // else it is about to leave, too
     }
     for (SimpleWheel* wheel : wheels)
         if (wheel->contact->body == &body) wheel->LetGo();
@@ -198,7 +198,7 @@ void PhysicsWorld::TakeOver(ColliderState& state, bool moved, bool fresh) {
                                   : Pose{host.PointToWorld(placed.center), host.Rotation() * placed.rotation};
     if (!changed && place == state.place) return;
     const Box box = placed.shape.Around(place);
-    if (!Finite(box.Low()) || !Finite(box.High())) return;      // nothing can stand there
+    if (!Finite(box.Low()) || !Finite(box.High())) return;  // nothing can stand there
 
     state.shape = placed.shape;
     state.settings = settings;
@@ -224,7 +224,7 @@ void PhysicsWorld::TakeOver(ColliderState& state, bool moved, bool fresh) {
 }
 
 void PhysicsWorld::WakeNear(const Box& box) {
-    constexpr float kReach = 0.05f;                 // m, more than the gap at which things still touch
+    constexpr float kReach = 0.05f;  // m, more than the gap at which things still touch
     EachNear(box.Grown(kReach), [&](const ColliderState& state) {
         if (state.body) simulation->Wake(*state.body);
     });
@@ -238,7 +238,7 @@ void PhysicsWorld::Insert(ColliderState& state) {
 }
 
 void PhysicsWorld::Surround(BodyState& state) {
-    constexpr float kRoom = 0.5f;                   // m: small movements leave the tree as it is
+    constexpr float kRoom = 0.5f;  // m: small movements leave the tree as it is
     Box box;
     for (const ColliderState* collider : state.colliders)
         if (collider->placed) box.Include(collider->box);
@@ -260,11 +260,11 @@ void PhysicsWorld::Synchronize() {
 void PhysicsWorld::Synchronize(HostEntry& place) {
     const bool moved = place.host->TakeMoved();
     if (moved && place.body) {
-        SortIn(*place.body);                        // it may have another parent now
+        SortIn(*place.body);  // it may have another parent now
         TakePose(*place.body);
     }
     for (const auto& collider : place.colliders) {
-        if (moved) Reattach(*collider);             // it may hang below another body now
+        if (moved) Reattach(*collider);  // it may hang below another body now
         TakeOver(*collider, moved);
     }
 }
@@ -300,7 +300,7 @@ void PhysicsWorld::SetPose(BodyState& state, const Pose& pose) {
     SceneObject& host = state.body.Host();
     host.SetPosition(pose.position);
     host.SetRotation(pose.rotation);
-    host.TakeMoved();                               // what lies below follows in the next Synchronize
+    host.TakeMoved();  // what lies below follows in the next Synchronize
     state.pose = state.previous = state.shown = pose;
     simulation->PoseWritten(state);
     PlaceColliders(state);

@@ -19,26 +19,26 @@ inline btTransform ToSolver(const Pose& pose) {
 }
 inline Quaternion FromSolver(const btQuaternion& q) { return {q.w(), q.x(), q.y(), q.z()}; }
 
-struct SolverCollider {                                     // of a fixed collider
+struct SolverCollider {  // of a fixed collider
     std::shared_ptr<btCollisionShape> shape;
     btCollisionObject object;
 };
 
 struct SolverBody {
-    btCompoundShape parts;                                  // around the centre of mass
-    std::vector<ColliderState*> owners;                     // of the parts
+    btCompoundShape parts;               // around the centre of mass
+    std::vector<ColliderState*> owners;  // of the parts
     std::vector<std::shared_ptr<btCollisionShape>> shapes;
     std::unique_ptr<btRigidBody> body;
     Vector3 center, inertia;
-    float mass = -1;                                        // below 0: not told yet
+    float mass = -1;  // below 0: not told yet
     bool kinematic = false;
     bool partsChanged = true, partsMoved = false;
-    bool poseWritten = true;                                // by hand
-    bool poseStale = true;                                  // the solver's centre of mass lies elsewhere
-    bool awake = true;                                      // when the step began
-    bool welded = false;                                    // follows another body, outside the solver
-    Pose simulated;                                         // at the last simulation
-    Pose restingPlace;                                      // that it has not left for a while
+    bool poseWritten = true;  // by hand
+    bool poseStale = true;    // the solver's centre of mass lies elsewhere
+    bool awake = true;        // when the step began
+    bool welded = false;      // follows another body, outside the solver
+    Pose simulated;           // at the last simulation
+    Pose restingPlace;        // that it has not left for a while
 };
 
 class Simulation {
@@ -48,7 +48,7 @@ public:
 
     void Add(BodyState& state);
     void Remove(BodyState& state);
-    void PartsChanged(BodyState& state);                    // other colliders, or other shapes
+    void PartsChanged(BodyState& state);  // other colliders, or other shapes
     void PartsMoved(BodyState& state);
     void PoseWritten(BodyState& state);
     void Wake(BodyState& state);
@@ -63,7 +63,7 @@ public:
     Joints& Connections() { return *joints; }
 
     void Weld(BodyState& state, bool welded);
-    void AddConstraint(btTypedConstraint& constraint, bool touching);      // with or without contacts between its bodies
+    void AddConstraint(btTypedConstraint& constraint, bool touching);  // with or without contacts between its bodies
     void RemoveConstraint(btTypedConstraint& constraint);
 
 private:
@@ -73,8 +73,8 @@ private:
     void SwitchKinematic(BodyState& state);
     void Prepare(BodyState& state, float length);
     void Push(BodyState& state, float length);
-    void Drag(BodyState& state, float length);              // a kinematic body
-    void StayAwake(BodyState& state);                       // unless it rests
+    void Drag(BodyState& state, float length);  // a kinematic body
+    void StayAwake(BodyState& state);           // unless it rests
 
     std::unique_ptr<Contacts> contacts;
     std::unique_ptr<Joints> joints;

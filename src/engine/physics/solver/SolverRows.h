@@ -14,16 +14,16 @@ public:
     SolverRows(btRigidBody& own, btRigidBody& other);
 
     struct Row {
-        Vector3 linear, angular;                            // how it acts on the first body
-        Vector3 otherAngular;                               // on the other one, in reverse, as the linear part
-        float velocity = 0;                                 // m/s or rad/s: wanted along the row
-        float low = -SIMD_INFINITY, high = SIMD_INFINITY;   // N s or N m s
-        float softness = 0;                                 // constraint force mixing of a drive: velocity per impulse
+        Vector3 linear, angular;                           // how it acts on the first body
+        Vector3 otherAngular;                              // on the other one, in reverse, as the linear part
+        float velocity = 0;                                // m/s or rad/s: wanted along the row
+        float low = -SIMD_INFINITY, high = SIMD_INFINITY;  // N s or N m s
+        float softness = 0;                                // constraint force mixing of a drive: velocity per impulse
     };
     void Clear() { count = 0; }
     void Add(const Row& row) { rows[count++] = row; }
 
-    btJointFeedback forces;                                 // of the last step, on both
+    btJointFeedback forces;  // of the last step, on both
 
 private:
     void getInfo1(btConstraintInfo1* info) override;

@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-std::atomic<int> openDevice = 0;                // 0: none
+std::atomic<int> openDevice = 0;  // 0: none
 
 struct Bin {
     std::mutex mutex;

@@ -11,16 +11,16 @@ public:
     enum class Kind { Buffer, VertexArray, Texture, Renderbuffer, Framebuffer, Program };
 
     GlHandle() = default;
-    explicit GlHandle(Kind kind);             // makes it
+    explicit GlHandle(Kind kind);  // makes it
     GlHandle(GlHandle&& other) noexcept { *this = std::move(other); }
     GlHandle& operator=(GlHandle&& other) noexcept;
     ~GlHandle();
 
     unsigned operator*() const { return name; }
-    explicit operator bool() const;             // made, and its device is still open
+    explicit operator bool() const;  // made, and its device is still open
 
-    static int DeviceOpened();                  // returns its number; what is made from now on belongs to it
-    static void DeviceClosed();                 // and all its objects are gone
+    static int DeviceOpened();   // returns its number; what is made from now on belongs to it
+    static void DeviceClosed();  // and all its objects are gone
     static void DeleteAllLetGo();
 
 private:

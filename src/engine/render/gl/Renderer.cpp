@@ -35,7 +35,7 @@ struct Vertex {
 };
 struct Extra {
     Vector2 uv;
-    std::uint64_t color;                        // four half floats: light may exceed 1
+    std::uint64_t color;  // four half floats: light may exceed 1
 };
 static_assert(sizeof(Vertex) == 40 && sizeof(Extra) == 16);
 
@@ -188,7 +188,7 @@ void Renderer::Draw(const DrawList& list, const PassSettings& pass, const Destin
 // The multisample resolve happens at the size of the scene first: one blit cannot both resolve and stretch.
 void Renderer::Resolve(const RenderTarget& scene, const Destination& destination) {
     const GLenum depth = GL_DEPTH_ATTACHMENT;
-    glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &depth);         // spares a phone writing it to memory
+    glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &depth);  // spares a phone writing it to memory
     const RenderTarget* from = &scene;
     if (scene.samples > 1) {
         from = &FindTarget(scene.width, scene.height, 1, false);
@@ -215,8 +215,8 @@ void Renderer::WriteFrame(const DrawList& list, const PassSettings& pass, int wi
         .above = {list.above, 0},
         .horizon = {list.horizon, 0},
         .below = {list.below, list.fog},
-        .picture = {DrawList::kTileColumns / static_cast<float>(width), DrawList::kTileRows / static_cast<float>(height), pass.toneCurve ? 1 : 0,
-                    metresPerTexel},
+        .picture = {DrawList::kTileColumns / static_cast<float>(width), DrawList::kTileRows / static_cast<float>(height),
+                    pass.toneCurve ? 1 : 0, metresPerTexel},
     };
     if (list.probe && list.probe->Sides()->texture) {
         const TextureBuffers& sides = *list.probe->Sides();
@@ -236,7 +236,8 @@ void Renderer::WriteFrame(const DrawList& list, const PassSettings& pass, int wi
 
     glActiveTexture(GL_TEXTURE1);
     glBindTexture(GL_TEXTURE_2D, *tileLightMasks);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, DrawList::kTileColumns, DrawList::kTileRows, GL_RED_INTEGER, GL_UNSIGNED_INT, list.tileLightMasks);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, DrawList::kTileColumns, DrawList::kTileRows, GL_RED_INTEGER, GL_UNSIGNED_INT,
+                    list.tileLightMasks);
 }
 
 void Renderer::DrawShadows(const DrawList& list) {
@@ -261,7 +262,7 @@ void Renderer::DrawShadows(const DrawList& list) {
     glClear(GL_DEPTH_BUFFER_BIT);
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LESS);
-    glDisable(GL_CULL_FACE);                    // thin and open things throw shadows, too
+    glDisable(GL_CULL_FACE);  // thin and open things throw shadows, too
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(1.5f, 2);
 
@@ -286,7 +287,7 @@ void Renderer::DrawItems(const DrawList& list, const std::vector<std::uint32_t>&
             material = nullptr;
             if (programs->program) UseShader(*shader, *programs);
         }
-        if (!programs->program) continue;       // its fault was told when it was compiled
+        if (!programs->program) continue;  // its fault was told when it was compiled
 
         const Properties* own = item.overrides && !item.overrides->Entries().empty() ? item.overrides : nullptr;
         if (item.material != material || own != overrides) {
@@ -319,7 +320,7 @@ void Renderer::UseShader(const Shader& shader, const ShaderPrograms& programs) {
     glUseProgram(*programs.program);
     turn(GL_CULL_FACE, !shader.bothSides);
     turn(GL_POLYGON_OFFSET_FILL, shader.onGround);
-    glPolygonOffset(-1, -8);                    // toward the eye: marks lie millimetres above the road
+    glPolygonOffset(-1, -8);  // toward the eye: marks lie millimetres above the road
     glBlendFunc(GL_ONE, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
 }
 
@@ -351,7 +352,7 @@ void Renderer::DrawSky() {
 }
 
 void Renderer::DrawOverlay(std::span<const OverlayVertex> vertices, std::span<const std::uint16_t> indices,
-                          std::span<const OverlayPiece> pieces) {
+                           std::span<const OverlayPiece> pieces) {
     const Destination destination = DestinationOf(nullptr);
     const Vector2 screen(Screen::width, Screen::height), scale = Vector2(destination.width, destination.height) / screen;
     glBindFramebuffer(GL_FRAMEBUFFER, destination.framebuffer);
@@ -452,7 +453,7 @@ bool Renderer::MakeTarget(const Texture& texture) {
     SetSampling(texture);
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.width, texture.height, GL_RGBA, GL_UNSIGNED_BYTE, texture.pixels.data());
     buffers.framebuffer = GlHandle(Kind::Framebuffer);
-    int drawnOn = 0;                            // a picture may be under way that shows this one
+    int drawnOn = 0;  // a picture may be under way that shows this one
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &drawnOn);
     glBindFramebuffer(GL_FRAMEBUFFER, *buffers.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, *buffers.texture, 0);
@@ -570,7 +571,7 @@ void Renderer::UploadTriangles(const Mesh& mesh, MeshBuffers& buffers) {
                 indexStaging.insert(indexStaging.end(), {indices[i], indices[i + 1], indices[i + 2]});
         buffers.submeshes.push_back({static_cast<int>(first), static_cast<int>(indexStaging.size() - first)});
     }
-    glBindVertexArray(*buffers.layout);         // it remembers the list of corners
+    glBindVertexArray(*buffers.layout);  // it remembers the list of corners
     FillBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers.indices, indexStaging.data(), indexStaging.size() * sizeof(std::uint32_t));
     buffers.triangleWrites = mesh.triangleWrites.count;
 }

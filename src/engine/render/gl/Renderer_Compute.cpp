@@ -27,7 +27,7 @@ void ComputeBuffer::Read(std::span<std::byte> data) const {
     if (!buffer || data.empty()) return;
     glBindBuffer(GL_SHADER_STORAGE_BUFFER, *buffer);
     const void* source = glMapBufferRange(GL_SHADER_STORAGE_BUFFER, 0, static_cast<GLsizeiptr>(data.size()), GL_MAP_READ_BIT);
-    if (!source) return;                        // asked for more than it holds
+    if (!source) return;  // asked for more than it holds
     std::copy_n(static_cast<const std::byte*>(source), data.size(), data.begin());
     glUnmapBuffer(GL_SHADER_STORAGE_BUFFER);
 }

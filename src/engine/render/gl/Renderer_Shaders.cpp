@@ -415,8 +415,7 @@ unsigned Compile(unsigned kind, const std::string& name, const std::string& text
     static const std::regex place(R"(\b0:(\d+)(?:\(\d+\))?:(?!\s*warning)\s*([^\n]*))");
     if (std::regex_search(message, found, place) && std::stoi(found[1]) >= kFirstLine)
         Log::Error("Shader \"" + name + "\", line " + std::to_string(std::stoi(found[1]) - kFirstLine + 1) + ": " + found[2].str());
-    else
-        Log::Error("Shader \"" + name + "\": " + message);
+    else Log::Error("Shader \"" + name + "\": " + message);
     return 0;
 }
 

@@ -1,10 +1,10 @@
 // Casts through the tree against a slow search in double precision.
-#include "engine/physics/geometry/TriangleTree.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <random>
+
+#include "engine/physics/geometry/TriangleTree.h"
 
 using namespace engine;
 
