@@ -88,7 +88,7 @@ void ZELK_WheelCollider::DetachWheel() {
     debris.SetActive(true);
     if (ZELK_TireDeformation* tires = FindTireDeformation()) tires->PrepareDetachedWheel(&debris);
     AddDebrisShape(debris);
-    debris.Add<RigidBody>();
+    debris.Add<RigidBody>().interpolated = true;
     PruneDetachedDebris();
     detachedDebris.emplace_back(&debris);
 

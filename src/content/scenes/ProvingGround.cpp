@@ -7,6 +7,7 @@
 
 #include "content/materials/SceneMaterials.h"
 #include "content/scenery/ColoredMesh.h"
+#include "content/scenes/RepairBay.h"
 #include "content/scenes/SceneKit.h"
 #include "content/settings/Grounds.h"
 #include "engine/core/SceneObject.h"
@@ -137,4 +138,5 @@ void content::AddProvingGround(SceneObject& scene, Vector3 corner) {
     whole.material = MaterialOf(Ground::Asphalt);
 
     AddLooseCrates(scene, corner + Vector3(87, 0, 130));
+    AddRepairBay(scene, corner + Vector3(45, 0, 140), kRight);  // straight on from the entrance
 }

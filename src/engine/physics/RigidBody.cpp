@@ -46,6 +46,22 @@ void RigidBody::ShowAt(Vector3 position, Quaternion rotation) {
     else Host().ShowAt(position, rotation);
 }
 
+// In a frame the carrier is shown between two steps. A pose written from there would lie up to a step's way behind it.
+void RigidBody::TravelWith(RigidBody& carrier) {
+    const Pose seen{carrier.Host().Position(), carrier.Host().Rotation()};
+    const Pose place{seen.ToLocal(Host().Position()), glm::conjugate(seen.rotation) * Host().Rotation()};
+
+    PhysicsWorld& world = PhysicsWorld::Get();
+    const BodyState* const lead = world.Current(carrier);
+    BodyState* const own = world.Current(*this);
+    if (!lead || !own) return;
+    world.SetPose(*own, lead->pose * place);
+    own->previous = lead->previous * place;
+    world.Show(*own, lead->shown * place);
+    SetVelocity(carrier.VelocityAt(WorldCenterOfMass()));
+    SetAngularVelocity(carrier.AngularVelocity());
+}
+
 Vector3 RigidBody::Velocity() const { return velocity; }
 Vector3 RigidBody::AngularVelocity() const { return angularVelocity; }
 Vector3 RigidBody::VelocityAt(Vector3 point) const { return velocity + glm::cross(angularVelocity, point - WorldCenterOfMass()); }

@@ -170,13 +170,13 @@ void ZELK_CarController::OnCollisionEnd(const Collision& collision) {
 
 void ZELK_CarController::ApplyRecordedImpact(Vector3 worldPoint, Vector3 worldNormal, Vector3 worldImpulse, float relativeVelocity,
                                              int filterFlags) {
-    constexpr int kDamages = 1, kSparks = 2;
     constexpr float kSmallestShake = 500, kFullShake = 20000;  // N s
 
     const float impulse = glm::length(worldImpulse);
-    if (ZELK_Damage* damage = Damage(); damage && (filterFlags & kDamages)) damage->ApplyImpact(worldPoint, worldNormal, impulse, true, 0);
+    if (ZELK_Damage* damage = Damage(); damage && (filterFlags & ZELK_Damage::ImpactFlagDamageFilter))
+        damage->ApplyImpact(worldPoint, worldNormal, impulse, true, 0);
     if (ZELK_Particles* particles = Particles())
-        particles->OnCollisionRaw(worldPoint, impulse, relativeVelocity, (filterFlags & kSparks) != 0);
+        particles->OnCollisionRaw(worldPoint, impulse, relativeVelocity, (filterFlags & ZELK_Damage::ImpactFlagParticleFilter) != 0);
     if (ZELK_Audio* audio = Audio()) audio->OnCollisionRaw(worldPoint, impulse);
 
     ZELK_Camera* const camera = ZELKSceneManager().activePlayerCamera.get();
