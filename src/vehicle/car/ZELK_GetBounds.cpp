@@ -35,6 +35,9 @@ const engine::Mesh* MeshOf(const engine::Visual& visual) {
     return nullptr;
 }
 
+// In metres, whatever the vehicle's scale.
+Vector3 InFrameOf(const SceneObject& vehicle, Vector3 point) { return glm::inverse(vehicle.Rotation()) * (point - vehicle.Position()); }
+
 }
 
 Bounds ZELK_GetBounds::GetBounds(const SceneObject& object) {
@@ -66,12 +69,9 @@ engine::MeshVisual* ZELK_GetBounds::GetBiggestMesh(const SceneObject& object) {
     return biggest;
 }
 
-Bounds ZELK_GetBounds::GetVehicleBounds(const SceneObject& vehicle) {
-    const engine::Quaternion toVehicle = glm::inverse(vehicle.Rotation());
-    const auto inVehicle = [&](Vector3 point) { return toVehicle * (point - vehicle.Position()); };
+Bounds ZELK_GetBounds::GetBodyBounds(const SceneObject& vehicle) {
     const std::vector<const SceneObject*> wheelParts = WheelParts(vehicle);
     Bounds bounds;
-
     vehicle.Each<engine::Visual>([&](const engine::Visual& visual) {
         const SceneObject& host = visual.Host();
         const engine::Mesh* const mesh = MeshOf(visual);
@@ -81,15 +81,21 @@ Bounds ZELK_GetBounds::GetVehicleBounds(const SceneObject& vehicle) {
         const Vector3 center = mesh->bounds.Center(), half = mesh->bounds.Half();
         for (int corner = 0; corner < 8; ++corner) {
             const Vector3 side{corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1};
-            bounds.Include(inVehicle(host.PointToWorld(center + half * side)));
+            bounds.Include(InFrameOf(vehicle, host.PointToWorld(center + half * side)));
         }
     });
+    return bounds;
+}
 
-    vehicle.Each<ZELK_WheelCollider>([&](const ZELK_WheelCollider& wheel) {
-        const SceneObject& shown = wheel.wheelModel ? *wheel.wheelModel : wheel.Host();
-        const float scale = wheel.Host().WorldScale().y;
-        const float radius = wheel.Radius() * scale;
-        bounds.Include(Bounds(inVehicle(shown.Position()), {wheel.width * scale / 2, radius, radius}));
-    });
+Bounds ZELK_GetBounds::GetWheelBounds(const SceneObject& vehicle, const ZELK_WheelCollider& wheel) {
+    const SceneObject& shown = wheel.wheelModel ? *wheel.wheelModel : wheel.Host();
+    const float scale = wheel.Host().WorldScale().y;
+    const float radius = wheel.Radius() * scale;
+    return Bounds(InFrameOf(vehicle, shown.Position()), {wheel.width * scale / 2, radius, radius});
+}
+
+Bounds ZELK_GetBounds::GetVehicleBounds(const SceneObject& vehicle) {
+    Bounds bounds = GetBodyBounds(vehicle);
+    vehicle.Each<ZELK_WheelCollider>([&](const ZELK_WheelCollider& wheel) { bounds.Include(GetWheelBounds(vehicle, wheel)); });
     return bounds;
 }

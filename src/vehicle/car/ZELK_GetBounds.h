@@ -7,6 +7,8 @@ class MeshVisual;
 class SceneObject;
 }
 
+class ZELK_WheelCollider;
+
 // Measures what objects show. For set-up: walks whole trees.
 class ZELK_GetBounds {
 public:
@@ -14,5 +16,9 @@ public:
     static engine::Vector3 GetBoundsCenter(const engine::SceneObject& object);
     static float MaxBoundsExtent(engine::SceneObject& object);                     // m, half of the longest side when not turned
     static engine::MeshVisual* GetBiggestMesh(const engine::SceneObject& object);  // null: it shows no mesh
-    static engine::Bounds GetVehicleBounds(const engine::SceneObject& vehicle);    // in its own frame, wheels as boxes
+
+    // In the vehicle's own frame
+    static engine::Bounds GetBodyBounds(const engine::SceneObject& vehicle);  // without what turns with the wheels
+    static engine::Bounds GetWheelBounds(const engine::SceneObject& vehicle, const ZELK_WheelCollider& wheel);
+    static engine::Bounds GetVehicleBounds(const engine::SceneObject& vehicle);  // body and wheels
 };
