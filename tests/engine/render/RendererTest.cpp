@@ -286,6 +286,15 @@ TEST_F(Pictures, LeaveOutAShaderThatDoesNotCompileAndNameItsLine) {
     EXPECT_GT(Right(*camera), 0.02f);
 }
 
+TEST_F(Pictures, NameTheFileInWhichAShaderHasItsFault) {
+    Shader shader = Shader::Plain();
+    shader.surface += "\n#line 1 \"content/Rust.glsl\"\n// Rust\n\nnonsense = 2.0;";
+    Show(Mesh::Cube(), std::make_shared<Material>(std::make_shared<Shader>(shader)), {0, 0, 5});
+    camera->Draw();
+    ASSERT_EQ(complaints.size(), 1u);
+    EXPECT_NE(complaints[0].find("content/Rust.glsl:3: "), std::string::npos) << complaints[0];
+}
+
 TEST_F(Pictures, PhotosHoldTheInterfaceAtTwiceTheSizeWhileTimeStands) {
     Screen::width = 160, Screen::height = 90;
     Files::SetDataFolder(std::filesystem::temp_directory_path() / "zelk-photo-test");

@@ -89,27 +89,39 @@ private:
     Renderer() = default;
     bool StartWithoutWindow();
     void CreateSharedResources();
-    void CreateSharedPrograms();
 
+    // Passes
+    void CreateFrameResources();
+    void CreateOverlayBuffers();
+    void Draw(const DrawList& list, const PassSettings& pass, const Destination& destination);
+    void WriteFrame(const DrawList& list, const PassSettings& pass, const RenderTarget& scene);
+    void WriteLights(const DrawList& list);
+    void DrawShadows(const DrawList& list);
+    void Clear(const RenderTarget& scene, Color background);
+    void DrawOpaque(const DrawList& list);
+    void DrawSky();
+    void DrawBlended(const DrawList& list, const std::vector<std::uint32_t>& order);
+    void Resolve(const RenderTarget& scene, const Destination& destination);
+    void DrawItems(const DrawList& list, const std::vector<std::uint32_t>& order);
+    void DrawMesh(const DrawList::Item& item, int object);  // the location of the program's uniform
+    void UseShader(const Shader& shader, const ShaderPrograms& programs);
+    void UseMaterial(const ShaderPrograms& programs, const Material& material, const Properties* overrides);
+
+    // Targets
     Destination DestinationOf(const Texture* target);
     RenderTarget& FindTarget(int width, int height, int samples, bool withDepth);
     std::vector<std::uint32_t> ReadPixels(const Destination& destination);
 
-    void Draw(const DrawList& list, const PassSettings& pass, const Destination& destination);
-    void WriteFrame(const DrawList& list, const PassSettings& pass, int width, int height);
-    void DrawShadows(const DrawList& list);
-    void DrawItems(const DrawList& list, const std::vector<std::uint32_t>& order);
-    void DrawMesh(const DrawList::Item& item, int object);  // the location of the program's uniform
-    void DrawSky();
-    void Resolve(const RenderTarget& scene, const Destination& destination);
-
+    // Shaders
+    void CreateSharedPrograms();
     const ShaderPrograms& Programs(const Shader& shader, bool decal);
     GlHandle Link(const std::string& name, const std::string& vertex, const std::string& fragment);
-    void UseShader(const Shader& shader, const ShaderPrograms& programs);
-    void UseMaterial(const ShaderPrograms& programs, const Material& material, const Properties* overrides);
+
+    // Uploads
+    static void FillBuffer(unsigned target, const GlHandle& buffer, const void* data, std::size_t size);
+    void CreateWhiteTexture();
     void SetSampling(const Texture& texture);
     void BindTexture(int unit, const Texture* texture);
-
     const MeshBuffers& Upload(Mesh& mesh);
     std::shared_ptr<MeshBuffers> MakeMeshBuffers();
     void UploadVertices(const Mesh& mesh, MeshBuffers& buffers);

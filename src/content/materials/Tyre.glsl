@@ -1,0 +1,15 @@
+// Tread and sidewall of a tyre that turns about x.
+
+float radius = length(objectPosition.yz), around = atan(objectPosition.y, objectPosition.z) / 6.2831853;
+float across = objectPosition.x / _Width.x;
+float tread = smoothstep(0.93, 0.955, radius / _Radius.x);
+
+// Four grooves run around, and slanted cuts part the blocks between them.
+float ribs = smoothstep(0.04, 0.10, abs(fract(across * 5.0 + 0.5) - 0.5));
+float cuts = smoothstep(0.06, 0.14, abs(fract(around * 64.0 + abs(across) * 2.5) - 0.5));
+float block = mix(1.0, ribs * cuts, tread);
+
+float rings = 0.5 + 0.5 * cos(radius * 900.0);
+surface.color = _BaseColor.rgb * mix(0.94 + 0.12 * rings, 0.45 + 0.6 * block, tread);
+surface.color *= 0.92 + 0.16 * Noise(objectPosition * 70.0);
+surface.roughness = mix(0.62, 0.85, tread);

@@ -1,0 +1,126 @@
+// The fragment stage of all surfaces: sun with shadow map, sky, tiled lights, clear coat and fog.
+
+const float kSunPower = 1.9, kSkyPower = 0.42;
+
+float SunShadow(vec3 normal) {
+    if (shadowTexel == 0.0 || object[3].x == 0.0) return 1.0;
+    // Asking a little above the surface keeps it from shadowing itself.
+    vec3 place = fromEye + normal * shadowTexelMetres * (1.0 + 1.5 * (1.0 - max(dot(normal, toSun), 0.0)));
+    vec3 map = (eyeToShadow * vec4(place, 1.0)).xyz * 0.5 + 0.5;
+    vec2 fromMiddle = abs(map.xy * 2.0 - 1.0);
+    float fade = smoothstep(0.85, 1.0, max(fromMiddle.x, fromMiddle.y));
+    if (fade >= 1.0) return 1.0;
+    float t = shadowTexel * 0.9;
+    float lit = texture(shadowMap, map + vec3(-t, -0.4 * t, 0)) + texture(shadowMap, map + vec3(0.4 * t, -t, 0)) +
+                texture(shadowMap, map + vec3(t, 0.4 * t, 0)) + texture(shadowMap, map + vec3(-0.4 * t, t, 0));
+    return mix(lit * 0.25, 1.0, fade);
+}
+
+// What lies in the direction of a reflection: the probe's picture in its box, else the sky.
+vec3 SampleEnvironment(vec3 direction, float roughness, int cloudOctaves) {
+    if (probeLevels > 0.0 && all(lessThan(abs(fromEye - probePosition), probeHalfSize))) {
+        vec3 seen = textureLod(probe, vec3(direction.x, -direction.y, direction.z), roughness * probeLevels).rgb;
+        return seen * seen;
+    }
+    vec3 light = Surroundings(direction, roughness);
+    return cloudOctaves > 0 ? AddClouds(light, direction, cloudOctaves) : light;
+}
+
+// The Lambert (x) and GGX (y, Walter et al. 2007) terms of one light; y is still to be multiplied by the specular colour.
+vec2 DirectBrdf(vec3 n, vec3 l, float roughness) {
+    float facing = max(dot(n, l), 0.0);
+    vec3 h = normalize(l + toEye);
+    float a2 = pow(max(roughness, 0.04), 4.0), nh = max(dot(n, h), 0.0), lh = max(dot(l, h), 0.0);
+    float d = nh * nh * (a2 - 1.0) + 1.0;
+    return vec2(facing, facing * a2 / (d * d * max(0.1, lh * lh) * (4.0 * roughness + 2.0)));
+}
+
+// Fresnel and geometry terms of image-based specular light, by the analytic fit of Karis (2014).
+vec3 EnvironmentBrdf(vec3 f0, float roughness, float nv) {
+    vec4 r = roughness * vec4(-1, -0.0275, -0.572, 0.022) + vec4(1, 0.0425, 1.04, -0.04);
+    float a = min(r.x * r.x, exp2(-9.28 * nv)) * r.x + r.y;
+    vec2 ab = vec2(-1.04, 1.04) * a + r.zw;
+    return f0 * ab.x + ab.y;
+}
+
+// Diffuse and specular light are kept apart, since glass shows all of the latter whatever its alpha.
+void Illuminate(Surface s, out vec3 diffuse, out vec3 specular) {
+    vec3 n = s.normal, color = Linear(s.color);
+    float nv = max(dot(n, toEye), 0.001);
+    vec3 f0 = mix(vec3(0.04), color, s.metal), body = color * (1.0 - s.metal);
+
+    float share = SunShadow(normalize(meshNormal));
+    vec3 upper = Paler(mix(skyHorizon, skyAbove, 0.35), 0.45);
+    vec3 sunlight = sun * kSunPower;
+    vec3 lower = skyBelow * (1.0 + 2.4 * sunlight * max(toSun.y, 0.0));      // the ground throws sunlight up
+    vec3 sky = mix(lower, upper, 0.5 + 0.5 * n.y) * kSkyPower;
+    vec2 fromSun = DirectBrdf(n, toSun, s.roughness) * share;
+    vec3 bounced = reflect(-toEye, n);
+    diffuse = body * (sky + sunlight * fromSun.x);
+    specular = f0 * sunlight * fromSun.y + EnvironmentBrdf(f0, s.roughness, nv) * SampleEnvironment(bounced, s.roughness, 0) * mix(0.6, 1.0, share);
+
+    uint reach = texelFetch(tileLightMasks, ivec2(gl_FragCoord.xy * tilesPerPixel), 0).r;
+    while (reach != 0u) {
+        int i = findLSB(reach);
+        reach &= reach - 1u;
+        vec3 way = lights[i].position - fromEye;
+        float range = lights[i].range, far2 = dot(way, way) / (range * range);
+        vec3 l = normalize(way);
+        float cosine = lights[i].cosine;
+        float beam = cosine < 0.0 ? 1.0 : smoothstep(cosine, mix(cosine, 1.0, 0.8), dot(-l, lights[i].direction));
+        float edge = max(1.0 - far2 * far2, 0.0);
+        vec2 back = DirectBrdf(n, l, s.roughness) * beam * edge * edge / (0.4 + 7.0 * far2);
+        diffuse += body * lights[i].color * back.x;
+        specular += f0 * lights[i].color * back.y;
+    }
+
+    if (s.clearCoat > 0.0) {
+        vec3 smoothNormal = normalize(meshNormal);
+        vec3 coatBounced = reflect(-toEye, smoothNormal);
+        float grazing = s.clearCoat * (0.08 + 0.92 * pow(1.0 - max(dot(smoothNormal, toEye), 0.0), 5.0));
+        diffuse *= 1.0 - grazing;
+        specular = specular * (1.0 - grazing) + grazing * SampleEnvironment(coatBounced, 0.02, 3) * mix(0.6, 1.0, share) +
+                   0.04 * s.clearCoat * sunlight * share * DirectBrdf(smoothNormal, toSun, 0.12).y;
+    }
+}
+
+void main() {
+    distanceToEye = length(fromEye);
+    toEye = -fromEye / distanceToEye;
+    position = eye + fromEye;
+    Surface s = Surface(vec3(0.8), 1.0, 0.0, 0.6, 1.0, 0.0, vec3(0), normalize(meshNormal));
+    if (!gl_FrontFacing) s.normal = -s.normal;
+#if DECAL
+    vec4 place = vec4(fromEye, 1.0);
+    vec3 inBox = vec3(dot(decalBox[0], place), dot(decalBox[1], place), dot(decalBox[2], place));
+    if (any(greaterThan(abs(inBox), vec3(1)))) discard;
+    if (dot(decalBox[2].xyz, s.normal) >= 0.0) discard;        // faces away from what is thrown at it
+    uv = inBox.xy * 0.5 + 0.5;
+#endif
+    Describe(s);
+#if DECAL
+    s.alpha *= decalBox[3].x;
+#endif
+
+    float clear = exp(-distanceToEye * fogDensity * 0.02);
+    vec3 fog = clear < 1.0 ? SkyLight(normalize(vec3(-toEye.x, max(-toEye.y, 0.03), -toEye.z)), 0.3) : vec3(0);
+#if LIT
+    vec3 diffuse, specular;
+    Illuminate(s, diffuse, specular);
+    diffuse = mix(fog, diffuse + Linear(s.emission), clear);
+    specular *= clear * s.shine;
+  #if OPAQUE
+    result = vec4(ToneMap(diffuse + specular), 1.0);
+  #else
+    float mirror = max(specular.r, max(specular.g, specular.b));
+    result = vec4(ToneMap(diffuse) * s.alpha + ToneMap(specular), clamp(s.alpha + 0.5 * mirror, 0.0, 1.0));
+  #endif
+#else
+  #if ADDS
+    result = vec4((s.color + s.emission) * s.alpha * clear, 0.0);
+  #else
+    result = vec4(mix(ToneMap(fog), s.color + s.emission, clear) * s.alpha, s.alpha);
+  #endif
+#endif
+    result.rgb += Dither() * result.a;
+}

@@ -1,0 +1,28 @@
+// The vertex stage of all surfaces, camera-relative.
+
+layout(location = 0) in vec3 inPosition;
+layout(location = 1) in vec3 inNormal;
+layout(location = 2) in vec4 inTangent;
+layout(location = 3) in vec2 inUv;
+layout(location = 4) in vec4 inColor;
+uniform vec4 object[4];     // three rows from the mesh to the eye; then: receives shadows
+invariant gl_Position;
+out vec3 fromEye;
+out vec3 objectPosition;
+out vec3 meshNormal;
+out vec4 meshTangent;
+out vec2 uv;
+out vec4 vertexColor;
+void main() {
+    vec4 place = vec4(inPosition, 1.0);
+    fromEye = vec3(dot(object[0], place), dot(object[1], place), dot(object[2], place));
+    mat3 turn = transpose(mat3(object[0].xyz, object[1].xyz, object[2].xyz));
+    // Normals turn by the cofactors, which are also right under uneven scale; mirrored objects change their sign.
+    mat3 cofactors = mat3(cross(turn[1], turn[2]), cross(turn[2], turn[0]), cross(turn[0], turn[1]));
+    meshNormal = cofactors * inNormal * sign(dot(cofactors[0], turn[0]));
+    meshTangent = vec4(turn * inTangent.xyz, inTangent.w);
+    objectPosition = inPosition;
+    uv = inUv;
+    vertexColor = inColor;
+    gl_Position = eyeToClip * vec4(fromEye, 1.0);
+}

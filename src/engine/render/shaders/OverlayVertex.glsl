@@ -1,0 +1,13 @@
+// The interface, in pixels from the upper left.
+
+layout(location = 0) in vec2 inPosition;
+layout(location = 1) in vec2 inUv;
+layout(location = 2) in vec4 inColor;
+uniform vec2 size;
+out vec2 uv;
+out vec4 color;
+void main() {
+    uv = inUv;
+    color = inColor;
+    gl_Position = vec4(inPosition.x / size.x * 2.0 - 1.0, 1.0 - inPosition.y / size.y * 2.0, 0.0, 1.0);
+}

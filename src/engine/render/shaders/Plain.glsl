@@ -1,0 +1,6 @@
+// A surface of one colour.
+
+surface.color = _BaseColor.rgb * vertexColor.rgb;
+surface.roughness = _Roughness.x;
+surface.metal = _Metal.x;
+surface.emission = surface.color * sqrt(skyHorizon.g) * _Indoors.x;

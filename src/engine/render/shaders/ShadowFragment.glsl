@@ -1,0 +1,3 @@
+// The shadow pass writes nothing but depth.
+
+void main() {}
