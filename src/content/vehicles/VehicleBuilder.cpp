@@ -7,6 +7,7 @@
 #include "content/settings/Layers.h"
 #include "content/vehicles/ContactShade.h"
 #include "content/vehicles/Driver.h"
+#include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/VehicleSpec.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
@@ -191,7 +192,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     SceneObject& root = World::CreateTemplate(spec.name);
     root.layer = kVehicleLayer;
     AddBody(root, spec);
-    AddBodyLooks(root, spec);
+    const VehicleLooks looks = AddBodyLooks(root, spec);
     auto& car = root.Add<ZELK_CarController>();
     AddAxles(root, spec);
     ContactShade::AddTo(root, spec);

@@ -8,11 +8,12 @@ class SceneObject;
 
 namespace content {
 
+struct VehicleLooks;
 struct VehicleSpec;
 
 ZELK_CarController& BuildVehicle(const VehicleSpec& spec);  // a template
 
-void AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);  // its steps that are seen
+VehicleLooks AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);  // its steps that are seen
 void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
 
 }

@@ -4,6 +4,7 @@
 #include "content/shape/BodyMesh.h"
 #include "content/shape/WheelMesh.h"
 #include "content/vehicles/VehicleBuilder.h"
+#include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/VehicleSpec.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
@@ -19,7 +20,7 @@ std::shared_ptr<Mesh> WheelMesh(const content::VehicleSpec& spec, bool twin) {
 
 }
 
-void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
+content::VehicleLooks content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
     std::vector<BodySurface::Arch> arches;
     for (const AxleSpec& axle : spec.axles)
         if (axle.z > spec.body.rear && axle.z < spec.body.front)
@@ -36,13 +37,15 @@ void content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
     ring.mesh = BuildSteeringWheelMesh();
     ring.materials = {visual.materials[kInterior], Plain({0.5f, 0.5f, 0.52f, 1}, 0.5f, 0.5f)};
 
-    if (spec.spareWheel == Vector3()) return;
+    const VehicleLooks looks{.body = &visual.Host(), .panels = {&visual}};
+    if (spec.spareWheel == Vector3()) return looks;
     SceneObject& spare = visual.Host().AddChild("Spare Wheel");
     spare.SetLocalPosition(spec.spareWheel);
     spare.SetLocalRotation(TurnAbout(kUp, 90));
     auto& wheel = spare.Add<MeshVisual>();
     wheel.mesh = WheelMesh(spec, false);
     wheel.materials = WheelMaterials(spec.wheels.radius, spec.wheels.width);
+    return looks;
 }
 
 void content::AddWheelLooks(SceneObject& models, const VehicleSpec& spec) {

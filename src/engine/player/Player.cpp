@@ -135,6 +135,8 @@ std::string UnknownScene(const std::string& name) {
 
 }
 
+Loop Player::HeadlessLoop() { return FillLoop(nullptr, true); }
+
 int Player::Run(int argc, char** argv, std::string_view firstScene, Demonstration demonstration) {
     const std::string name = std::filesystem::path(argv[0]).stem().string();
     try {

@@ -1,0 +1,29 @@
+// Every vehicle as it leaves the factory, from all round.
+
+#include "Gallery.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
+
+using namespace engine;
+
+namespace {
+
+const gallery::Entry entry{
+    "vehicles", [] {
+        gallery::Sheet sheet("vehicles", 3, 640, 360);
+        for (int vehicle = content::kSedan; vehicle <= content::kPolice; ++vehicle) {
+            gallery::Studio studio;
+            SceneObject& car = studio.AddVehicle(static_cast<content::Vehicle>(vehicle), {20, 0, 20}, {-1, 0, -0.4f}).Host();
+            studio.RunSeconds(1);
+            const float scale = vehicle == content::kRecoveryTruck ? 1.75f
+                                : vehicle == content::kMinibus     ? 1.35f
+                                : vehicle == content::kOffRoader   ? 1.1f
+                                                                   : 1;
+            for (const Vector3& from : {Vector3(-3.7f, 1.1f, 5.2f), Vector3(-6.4f, 0.5f, 0), Vector3(-3, 1.6f, -5.6f)}) {
+                studio.Look(car, from * scale, {0, scale - 0.85f, 0});
+                sheet.Add(studio, ZELK_DemoVehicles::GetDisplayName(car.name));
+            }
+        }
+    }};
+
+}
