@@ -24,6 +24,7 @@ using engine::Vector3;
 namespace {
 
 constexpr float kSmallestBlow = 500, kFullBlow = 20000;  // N s
+constexpr float kMaxShakeIntensity = 100;                // 1 is a full blow; more than this is a slip of the caller
 
 // How much of a shake a mode shows, and how stiff the camera sits there.
 struct Firmness {
@@ -71,7 +72,7 @@ void ZELK_Camera::ZELK_Events_OnZELKCollision(ZELK_CarController& zelk, const en
 }
 
 void ZELK_Camera::TriggerCollisionShake(float intensity) {
-    if (!pivot) return;
+    if (!pivot || !(std::abs(intensity) <= kMaxShakeIntensity)) return;
     const Vector3 push = Vector3(0, 0.2f, -1) * intensity;
     if (!enableCollisionEffects) {
         collisionPos.value = push * 0.5f;

@@ -21,6 +21,8 @@ namespace {
 constexpr float kReturnTime = 2;    // s without input
 constexpr float kReturnSpeed = 10;  // km/h
 
+bool IsAngle(float degrees) { return std::abs(degrees) < 1e6f; }  // a number, and one that can still be turned by a degree
+
 }
 
 void ZELK_Camera::ReadLookAround() {
@@ -89,6 +91,7 @@ void ZELK_Camera::KeepLookAround() {
 }
 
 void ZELK_Camera::SeedTPSOrbit(float pitch, float yaw) {
+    if (!IsAngle(pitch) || !IsAngle(yaw)) return;
     orbitX = orbitX_Smoothed = oldOrbitX = yaw;
     orbitY = orbitY_Smoothed = oldOrbitY = pitch;
     orbitResetTimer = kReturnTime;
@@ -97,6 +100,7 @@ void ZELK_Camera::SeedTPSOrbit(float pitch, float yaw) {
 void ZELK_Camera::ApplyActivityOpeningOrbit(ZELK_CarController* vehicle, Vector2 opening) {
     if (!vehicle || cameraTarget.playerVehicle != vehicle || !useOrbitInTPSCameraMode) return;
     if (ZELK_CrashCamera::IsActive() || ZELK_ReplayDirector::IsActive()) return;
+    if (!IsAngle(opening.x) || !IsAngle(opening.y)) return;
 
     if (cameraMode != CameraMode::TPS) {
         cameraMode = CameraMode::TPS;

@@ -49,19 +49,10 @@ void ZELK_CrashCamera::OnLateFrame() {
     }
 }
 
-void ZELK_CrashCamera::OnPhysicsStep() {
-    ZELK_CarController* const player = ZELKSceneManager().activePlayerVehicle.get();
-    if (player && player->Rigid()) velocityBeforeStep = player->Rigid()->Velocity();
-}
-
 void ZELK_CrashCamera::ZELK_Events_OnZELKCollision(ZELK_CarController& zelk, const engine::Collision& collision) {
-    if (!autoTrigger || collision.contacts.empty() || ZELKSceneManager().activePlayerVehicle != &zelk || !zelk.Rigid()) return;
-
-    // Wheels that feel a wall ahead of the body take their part of the blow, which then is missing in the collision.
-    const engine::RigidBody& body = *zelk.Rigid();
-    const float change = glm::distance(body.Velocity(), velocityBeforeStep) * body.mass;
+    if (!autoTrigger || collision.contacts.empty()) return;
     const engine::Contact& contact = collision.contacts.front();
-    EvaluateImpact(&zelk, std::max(glm::length(collision.impulse), change), contact.point, contact.normal);
+    EvaluateImpact(&zelk, glm::length(collision.impulse), contact.point, contact.normal);
 }
 
 bool ZELK_CrashCamera::EvaluateImpact(ZELK_CarController* zelk, float impulseMagnitude, Vector3 worldPoint, Vector3 worldNormal) {
@@ -80,6 +71,7 @@ bool ZELK_CrashCamera::EvaluateImpact(ZELK_CarController* zelk, float impulseMag
 bool ZELK_CrashCamera::BeginSequence(ZELK_CarController* crashSubject, Vector3 worldPoint, Vector3 worldNormal) {
     ZELK_Camera* const camera = ZELKSceneManager().activePlayerCamera.get();
     if (inSequence || ZELK_ReplayDirector::IsActive() || !crashSubject || !camera || !camera->useCrashCameraMode) return false;
+    if (!ActiveAndEnabled()) return false;  // nobody would give time back
 
     subject = crashSubject;
     localAnchorPoint = subject->Host().PointToLocal(worldPoint);
@@ -161,7 +153,8 @@ void ZELK_CrashCamera::UpdateShot() {
 
     const Vector3 anchor = AnchorPoint();
     const Vector3 candidate = ZELK_ShotScoring::CandidatePosition(anchor, shotAzimuth, shotElevation, distance);
-    if (!IsSightlineBlocked(candidate, anchor)) Host().SetPosition(candidate);
+    const bool open = ZELK_ShotScoring::IsInTheOpen(candidate, subject->Host().Position(), occlusionMask, SubjectRoot(), sightlineBuffer);
+    if (open && !IsSightlineBlocked(candidate, anchor)) Host().SetPosition(candidate);
     Host().LookAt(anchor);
 }
 

@@ -52,7 +52,7 @@ public:
     void ResetCooldownForTesting() { lastTriggerUnscaled = kLongAgo; }
 
     void OnEnable() override;
-    void OnPhysicsStep() override;
+
     void OnLateFrame() override;
     void OnDisable() override;
     void OnQuit() override { ForceRestoreTimeImmediate(); }
@@ -93,7 +93,6 @@ private:
     Held heldAtStart{};
     std::string lastExitReason;
     float lastDeltaV = 0;
-    engine::Vector3 velocityBeforeStep;  // m/s, of the player's vehicle
     std::array<engine::Hit, 32> sightlineBuffer;
 
     bool timeCaptured = false, recovering = false;                // slowed down, and on the way back

@@ -48,7 +48,9 @@ void ZELK_FixedCamera::ChangePosition(ZELK_CarController& vehicle) {
 
 bool ZELK_FixedCamera::FindWall(const ZELK_CarController& vehicle, Vector3 direction, Vector3& place) const {
     std::array<engine::Hit, 16> hits;
-    const int count = engine::Physics::RayCastAll({vehicle.Host().Position(), direction}, maxDistance, engine::kAllLayers, hits);
+    const int unseen = engine::Layers::Find("Ignore Raycast");
+    const engine::LayerMask layers = unseen < 0 ? engine::kAllLayers : ~(engine::LayerMask{1} << unseen);
+    const int count = engine::Physics::RayCastAll({vehicle.Host().Position(), direction}, maxDistance, layers, hits);
     for (int i = 0; i < count; ++i) {
         if (hits[i].collider->Host().Inside(vehicle.Host())) continue;
         place = hits[i].point;

@@ -26,6 +26,7 @@ using engine::Vector3;
 
 void ZELK_PhotoMode::EnterPhotoMode() {
     if (inPhotoMode) return;
+    if (!ActiveAndEnabled()) return engine::Log::Warning("ZELK_PhotoMode.EnterPhotoMode skipped: the component is disabled.");
     target = ZELKSceneManager().activePlayerVehicle;
     if (!target) return engine::Log::Warning("ZELK_PhotoMode.EnterPhotoMode skipped: no active player vehicle.");
 
@@ -78,6 +79,7 @@ const char* ZELK_PhotoMode::CurrentModeName() const {
 }
 
 void ZELK_PhotoMode::SetFieldOfView(float fov) {
+    if (std::isnan(fov)) return;
     fieldOfView = Clamp(fov, minFOV, maxFOV);
     if (photoCamera) photoCamera->fieldOfView = fieldOfView;
 }

@@ -1,5 +1,6 @@
 #include "camera/ZELK_ShotScoring.h"
 
+#include <array>
 #include <limits>
 
 #include "engine/core/SceneObject.h"
@@ -29,11 +30,21 @@ bool ZELK_ShotScoring::IsSightlineBlocked(Vector3 from, Vector3 to, engine::Laye
     return false;
 }
 
+// A ray does not hit the collider that it starts in, so this one starts at the car.
+bool ZELK_ShotScoring::IsInTheOpen(Vector3 place, Vector3 carCentre, engine::LayerMask occlusionMask,
+                                   const engine::SceneObject* subjectRoot, std::span<Hit> buffer) {
+    constexpr float kClearance = 0.3f;  // m around the lens
+    bool throughSubject = false;
+    std::array<engine::Collider*, 1> near;
+    return !IsSightlineBlocked(carCentre, place, occlusionMask, subjectRoot, buffer, throughSubject) &&
+           engine::Physics::OverlapSphere(place, kClearance, occlusionMask, near) == 0;
+}
+
 bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 carCentre, float shotDistance,
                                         engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot, std::span<Hit> buffer,
                                         Vector3& position) {
     constexpr float kLowest = -0.5f;  // m below the anchor
-    const Vector3 inward = engine::NormalizedOrZero(normal);
+    const Vector3 facing = engine::NormalizedOrZero(normal);
     position = {};
 
     // All places of one round share its distance, so only the directions count.
@@ -46,9 +57,11 @@ bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 
                 if (place.y < anchor.y + kLowest || IsSightlineBlocked(place, anchor, occlusionMask, subjectRoot, buffer, throughSubject))
                     continue;
 
-                // Straight at the dented face, with much of the car in the picture.
+                if (!IsInTheOpen(place, carCentre, occlusionMask, subjectRoot, buffer)) continue;
+
+                // Against the normal, with much of the car in the picture.
                 const Vector3 view = engine::NormalizedOrZero(anchor - place);
-                const float score = glm::dot(view, inward) + 0.6f * glm::dot(view, engine::NormalizedOrZero(carCentre - place)) -
+                const float score = -glm::dot(view, facing) + 0.6f * glm::dot(view, engine::NormalizedOrZero(carCentre - place)) -
                                     (throughSubject ? SelfOcclusionPenalty : 0);
                 if (score <= best) continue;
                 best = score;

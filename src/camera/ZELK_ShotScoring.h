@@ -24,7 +24,11 @@ public:
     static bool IsSightlineBlocked(engine::Vector3 from, engine::Vector3 to, engine::LayerMask occlusionMask,
                                    const engine::SceneObject* subjectRoot, std::span<engine::Hit> buffer, bool& subjectCrossesLine);
 
-    // The normal is that of a collision: it points into the car, which the camera shall face.
+    // False: a camera at that place would stand inside a collider, or behind one as seen from the car.
+    static bool IsInTheOpen(engine::Vector3 place, engine::Vector3 carCentre, engine::LayerMask occlusionMask,
+                            const engine::SceneObject* subjectRoot, std::span<engine::Hit> buffer);
+
+    // The camera looks against the normal: with that of a collision, from the side of the car toward what it has hit.
     // False, and a zero position: nothing sees the anchor, neither from the shot distance nor from half of it.
     static bool SelectImpactShot(engine::Vector3 anchor, engine::Vector3 normal, engine::Vector3 carCentre, float shotDistance,
                                  engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot, std::span<engine::Hit> buffer,

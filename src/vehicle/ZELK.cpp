@@ -9,6 +9,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
 #include "engine/core/World.h"
+#include "engine/physics/RigidBody.h"
 #include "replay/ZELK_ReplayClipIO.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -76,13 +77,21 @@ ZELK_CarController* ZELK::SpawnKWEP(const ZELK_CarController* vehiclePrefab, Vec
         Log::Error("ZELK: vehiclePrefab is null! Cannot spawn.");
         return nullptr;
     }
+    if (!engine::RigidBody::CanStandAt(position, rotation)) {
+        Log::Warning("ZELK.SpawnKWEP skipped: the position or the rotation is not valid.");
+        return nullptr;
+    }
+
+    // The handlers of its spawn run within these two calls, and may destroy it.
     ZELK_CarController::SetPendingNeverAutoRegister(!registerAsPlayerVehicle);
-    ZELK_CarController& vehicle = engine::World::Instantiate(*vehiclePrefab, position, rotation);
-    vehicle.Host().SetActive(true);
-    vehicle.SetCanControl(isControllable);
-    if (registerAsPlayerVehicle) Scene().RegisterPlayer(&vehicle);
-    vehicle.SetEngine(isEngineRunning);
-    return &vehicle;
+    const engine::Ref<ZELK_CarController> vehicle = &engine::World::Instantiate(*vehiclePrefab, position, rotation);
+    if (vehicle) vehicle->Host().SetActive(true);
+    if (!vehicle) return nullptr;
+
+    vehicle->SetCanControl(isControllable);
+    if (registerAsPlayerVehicle) Scene().RegisterPlayer(vehicle.get());
+    vehicle->SetEngine(isEngineRunning);
+    return vehicle.get();
 }
 
 void ZELK::RegisterPlayerVehicle(ZELK_CarController* vehicle) {

@@ -1,6 +1,7 @@
 #include "vehicle/ZELK_SceneManager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "camera/ZELK_Camera.h"
 #include "effects/audio/ZELK_AudioTimeScale.h"
@@ -56,7 +57,14 @@ void ZELK_SceneManager::OnStart() {
     multithreadingSupported = ZELKSettings().multithreading && engine::Tasks::ProcessorCount() > 1;
 }
 
-void ZELK_SceneManager::OnDisable() {
+void ZELK_SceneManager::OnDisable() { SaveRebinds(); }
+
+// A phone may end a paused app without another word.
+void ZELK_SceneManager::OnPause(bool paused) {
+    if (paused) SaveRebinds();
+}
+
+void ZELK_SceneManager::SaveRebinds() {
     if (ZELKSettings().autoSaveLoadInputRebind) ZELK_RebindSaveLoad::Save();
 }
 
@@ -72,6 +80,7 @@ void ZELK_SceneManager::OnDestroy() {
 
 void ZELK_SceneManager::OnFrame() {
     if (activePlayerVehicle && activePlayerVehicle != lastActivePlayerVehicle) {
+        playerVehicleAnnounced = true;
         ZELK_Events::Event_OnVehicleChanged();
         ZELK_Events::Event_OnVehicleChangedToVehicle(activePlayerVehicle.get());
         if (activePlayerCamera && activePlayerCamera->cameraTarget.playerVehicle != activePlayerVehicle) Watch(activePlayerVehicle.get());
@@ -139,7 +148,7 @@ void ZELK_SceneManager::RegisterPlayer(ZELK_CarController* playerVehicle, bool i
 void ZELK_SceneManager::DeRegisterPlayer() {
     if (activePlayerVehicle) activePlayerVehicle->SetCanControl(false);
     activePlayerVehicle = nullptr;
-    if (lastActivePlayerVehicle) {
+    if (std::exchange(playerVehicleAnnounced, false)) {
         lastActivePlayerVehicle = nullptr;
         ZELK_Events::Event_OnVehicleChanged();
         ZELK_Events::Event_OnVehicleChangedToVehicle(nullptr);

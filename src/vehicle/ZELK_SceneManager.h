@@ -68,6 +68,7 @@ public:
     void OnCreate() override;
     void OnStart() override;
     void OnFrame() override;
+    void OnPause(bool paused) override;
     void OnDisable() override;
     void OnDestroy() override;
 
@@ -81,6 +82,7 @@ private:
 
     bool Enlist(ZELK_CarController& car);  // false: it was known
     void FindVehicles();
+    void SaveRebinds();
     void Watch(ZELK_CarController* vehicle);  // the player's camera, unless a replay has it
     engine::Routine GatherTerrains();
 
@@ -88,5 +90,6 @@ private:
     inline static const engine::AtStart resetAtStart{&ResetMultithreading};
 
     engine::Ref<ZELK_CarController> lastActivePlayerVehicle;  // of the frame before
+    bool playerVehicleAnnounced = false;                      // the last change told of a vehicle, which may be destroyed by now
     std::vector<Terrains> terrains;
 };

@@ -12,6 +12,7 @@ using engine::Clamp;
 namespace {
 
 constexpr float kMinSlideGrip = 0.25f, kMaxSlideGrip = 0.99f;
+constexpr float kMinGrip = 1e-6f;  // less counts as none: forces are divided by it
 constexpr float kMaxSharpness = 0.95f;
 constexpr float kMinRelaxationLength = 0.02f;  // m
 constexpr float kMaxLoadSensitivity = 0.35f, kMaxTreadDampingRatio = 1.4f, kMaxBreakawayResistance = 0.3f;
@@ -61,7 +62,7 @@ ZELK_TireAxis ZELK_Tire::BakeAxis(float peakGrip, double peakSlip, float slideGr
     }
 
     const double slip = std::max(1e-6, peakSlip);
-    return {.peakGrip = std::max(0.0f, peakGrip),
+    return {.peakGrip = peakGrip >= kMinGrip ? peakGrip : 0,
             .peakSlip = static_cast<float>(slip),
             .B = static_cast<float>(x / slip),
             .C = static_cast<float>(C),

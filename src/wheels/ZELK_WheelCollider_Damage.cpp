@@ -21,6 +21,22 @@
 
 using namespace engine;
 
+namespace {
+
+// A wheel that comes off goes on as it went.
+void SetRolling(RigidBody& loose, ZELK_WheelCollider& wheel) {
+    loose.mass = wheel.WheelMass();
+    loose.interpolated = true;
+    ZELK_CarController* car = wheel.CarController();
+    if (car && car->Rigid()) loose.TravelWith(*car->Rigid());
+
+    const Vector3 spin = wheel.GetAlignmentRotation() * kRight * wheel.published.omega;
+    loose.maxAngularSpeed = std::max(loose.maxAngularSpeed, glm::length(spin));
+    loose.SetAngularVelocity(spin);
+}
+
+}
+
 void ZELK_WheelCollider::Deflate() {
     if (!IsLive() || deflated) return;
     BeginDeflation(1);
@@ -88,7 +104,7 @@ void ZELK_WheelCollider::DetachWheel() {
     debris.SetActive(true);
     if (ZELK_TireDeformation* tires = FindTireDeformation()) tires->PrepareDetachedWheel(&debris);
     AddDebrisShape(debris);
-    debris.Add<RigidBody>().interpolated = true;
+    SetRolling(debris.Add<RigidBody>(), *this);
     PruneDetachedDebris();
     detachedDebris.emplace_back(&debris);
 

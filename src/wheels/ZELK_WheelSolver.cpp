@@ -30,11 +30,34 @@ Vector3 ScaleOf(const SceneObject& object) {
     return object.Parent() ? ScaleOf(*object.Parent()) * object.LocalScale() : object.LocalScale();
 }
 
+struct PoseOnCar {
+    Vector3 position;  // m
+    Quaternion rotation;
+};
+
+// From the local poses, so that the result has the same bits wherever the car is.
+PoseOnCar PoseOn(const SceneObject& car, const SceneObject& object) {
+    if (&object == &car) return {};
+    const SceneObject* const parent = object.Parent();
+    if (!parent)
+        return {glm::inverse(car.Rotation()) * (object.Position() - car.Position()), glm::inverse(car.Rotation()) * object.Rotation()};
+    const PoseOnCar above = PoseOn(car, *parent);
+    return {above.position + above.rotation * (ScaleOf(*parent) * object.LocalPosition()), above.rotation * object.LocalRotation()};
+}
+
+// Stored wheel data count from version 1 on.
+float SprungMassOverride(const ZELK_WheelCollider& wheel) { return wheel.wheelDataVersion > 0 ? wheel.wheelData.sprungMassOverride : 0; }
+
 Collider* ContactCollider(const ZELK_WheelArrays& world, int wheel) {
     const ZELK_ContactResult& contact = world.contacts[wheel];
     if (!contact.grounded) return nullptr;
     return contact.winningSample < 0 ? world.fallbackResults[wheel].collider
                                      : world.hits[wheel * ZELK_WheelArrays::kSamples + contact.winningSample].collider;
+}
+
+// rad/s of a wheel that rolls with its car. One that began at rest would brake it.
+float RollingSpin(const ZELK_WheelSolverSlot& car, const ZELK_WheelSolverConstants& wheel) {
+    return OrZero(glm::dot(car.body.velocity, car.rotation * wheel.localForward) / wheel.radius);
 }
 
 // The aligned wheel as a rotation in the frame of its object
@@ -60,7 +83,7 @@ void ZELK_WheelSolver::OnPhysicsStep() { ZELK_WheelSolverWorld::StepFixed(); }
 
 void ZELK_WheelSolver::Connect() {
     ZELK_CarController* car = CarController();
-    if (!car) return;
+    if (!car || !car->Rigid()) return;
     body = car->Rigid();
     firstWheel = -1;
     hasPreviousSample = false;
@@ -84,11 +107,13 @@ bool ZELK_WheelSolver::HasDestroyedWheel() const {
     return std::ranges::any_of(wheels, [](const Wheel& wheel) { return !wheel.collider; });
 }
 
+bool ZELK_WheelSolver::HasLostPart() { return !body || !CarController() || HasDestroyedWheel(); }
+
 void ZELK_WheelSolver::Bind(int newFirstWheel, ZELK_WheelArrays& world) {
     firstWheel = newFirstWheel;
     for (Wheel& wheel : wheels) {
         ZELK_WheelCollider& collider = *wheel.collider;
-        if (!collider.solverDriven) collider.absBrakeFraction = collider.tcsDriveFraction = 1;
+        if (!collider.solverDriven) collider.ResetWheelState();
         collider.solverDriven = true;
         ReadGeometry(wheel);
     }
@@ -228,7 +253,7 @@ void ZELK_WheelSolver::GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelA
     if (request.alignment.enabled)
         request.steer = ZELK_WheelAlignment::ToeSteer(request.steer, request.alignment.toeDeg, request.alignment.side);
 
-    if (wheel.solverResetRequested) world.states[t] = {};
+    if (wheel.solverResetRequested) world.states[t] = {.omega = request.live ? RollingSpin(slot, constants) : 0};
     wheel.solverResetRequested = false;
 }
 
@@ -257,29 +282,27 @@ void ZELK_WheelSolver::SolveSprungMass() {
     springsFor = ReadMass();
     std::array<float, kMaxWheels> x, z, mass;
     for (int i = 0; i < WheelCount(); ++i) {
-        const SceneObject& object = wheels[i].collider->Host();
-        const Vector3 anchor = object.Position() + object.Rotation() * (wheels[i].collider->Center() * wheels[i].scale.y);
-        const Vector3 station = glm::inverse(body->Rotation()) * (anchor - body->Position()) - springsFor.center;
+        const PoseOnCar pose = PoseOn(body->Host(), wheels[i].collider->Host());
+        const Vector3 station = pose.position + pose.rotation * (wheels[i].collider->Center() * wheels[i].scale.y) - springsFor.center;
         x[i] = station.x;
         z[i] = station.z;
     }
     const std::span stationsX(x.data(), wheels.size()), stationsZ(z.data(), wheels.size());
     ZELK_SprungMass::Solve(stationsX, stationsZ, springsFor.mass, mass);
     for (int i = 0; i < WheelCount(); ++i)
-        wheels[i].sprungMass = ZELK_WheelSolverMath::SprungMassOrOverride(mass[i], wheels[i].collider->wheelData.sprungMassOverride);
+        wheels[i].sprungMass = ZELK_WheelSolverMath::SprungMassOrOverride(mass[i], SprungMassOverride(*wheels[i].collider));
     angularMass = ZELK_Suspension::AngularEffectiveMass(springsFor.inertia, {}, stationsX, stationsZ);
 }
 
 void ZELK_WheelSolver::ConvertWheel(ZELK_WheelArrays& world, int index) {
     const int t = firstWheel + index;
     Wheel& wheel = wheels[index];
-    const SceneObject& object = wheel.collider->Host();
+    const PoseOnCar pose = PoseOn(body->Host(), wheel.collider->Host());
     const ZELK_ConvertedWheel converted =
         ZELK_WheelConversion::Convert(wheel.collider->ReadLegacyData(), wheel.collider->EffectiveWheelData(), wheel.sprungMass);
 
-    world.constants[t] = ZELK_WheelSolverMath::ComputeConstants(converted, body->Position(), body->Rotation(), object.Position(),
-                                                                object.Rotation(), wheel.collider->Center(), wheel.scale.y,
-                                                                wheel.sprungMass, AntiRoll(index, converted.contact.travel));
+    world.constants[t] = ZELK_WheelSolverMath::ComputeConstants(converted, {}, {}, pose.position, pose.rotation, wheel.collider->Center(),
+                                                                wheel.scale.y, wheel.sprungMass, AntiRoll(index, converted.contact.travel));
     world.contactSettings[t] = converted.contact;
     world.settingsCache[t].RefreshContact(converted.contact);
     world.suspension[t] = converted.suspension;

@@ -35,6 +35,7 @@ public:
     int WheelCount() const { return static_cast<int>(wheels.size()); }
     int FirstWheel() const { return firstWheel; }  // in the world's arrays, -1: in none
     bool HasDestroyedWheel() const;
+    bool HasLostPart();  // a wheel, the body or the car controller
     engine::RigidBody& Body() const { return *body; }
     void Bind(int newFirstWheel, ZELK_WheelArrays& world);
     void Unbind();

@@ -16,14 +16,28 @@ namespace {
 
 const AtStart reset{&ZELK_WheelSolverWorld::Clear};
 
+// The visitor gets each array, and how many entries a wheel has in it.
+template <class Arrays, class Visit>
+void EachArray(Arrays& all, Visit visit) {
+    const auto each = [&visit](std::size_t perWheel, auto&... arrays) { (visit(arrays, perWheel), ...); };
+    each(1, all.constants, all.contactSettings, all.settingsCache, all.suspension, all.derived, all.tires, all.states, all.requests,
+         all.frames, all.fallbackResults, all.fallbackHits, all.contacts, all.axial, all.inputs, all.outputs);
+    each(ZELK_WheelArrays::kSamples, all.samples, all.hits, all.validatedSamples);
+}
+
 }
 
 void ZELK_WheelArrays::Resize(std::size_t count) {
-    const auto renew = [](std::size_t size, auto&... arrays) { (arrays.assign(size, {}), ...); };
-    renew(count, constants, contactSettings, settingsCache, suspension, derived, tires, states, requests, frames, fallbackResults,
-          fallbackHits, contacts, axial, inputs, outputs);
-    renew(count * kSamples, samples, hits, validatedSamples);
+    EachArray(*this, [count](auto& array, std::size_t perWheel) { array.assign(count * perWheel, {}); });
 }
+
+std::size_t ZELK_WheelArrays::Bytes() const {
+    std::size_t bytes = 0;
+    EachArray(*this, [&bytes](const auto& array, std::size_t) { bytes += std::span(array).size_bytes(); });
+    return bytes;
+}
+
+std::size_t ZELK_WheelSolverWorld::AllocatedNativeBytes() { return std::span(slots).size_bytes() + wheels.Bytes(); }
 
 void ZELK_WheelSolverWorld::Register(ZELK_WheelSolver& vehicle) {
     if (std::ranges::find(vehicles, &vehicle) != vehicles.end()) return;
@@ -35,22 +49,27 @@ void ZELK_WheelSolverWorld::Unregister(ZELK_WheelSolver& vehicle) {
     if (std::erase(vehicles, &vehicle) == 0) return;
     vehicle.Unbind();
     dirty = true;
+    if (vehicles.empty()) DisposeAll();
 }
 
 void ZELK_WheelSolverWorld::Clear() {
     for (ZELK_WheelSolver* vehicle : vehicles) vehicle->Unbind();
     vehicles.clear();
-    slots.clear();
-    wheels = {};
+    DisposeAll();
     dirty = false;
     lastFixedTime = std::numeric_limits<double>::quiet_NaN();
     StepCount = 0;
     LastStageMilliseconds = {};
 }
 
+void ZELK_WheelSolverWorld::DisposeAll() {
+    slots = std::vector<ZELK_WheelSolverSlot>();
+    wheels = {};
+}
+
 void ZELK_WheelSolverWorld::StepFixed() {
     if (!ClaimStep(Time::PhysicsNow())) return;
-    ReRegisterCarsThatLostAWheel();
+    ReRegisterCarsThatLostAPart();
     if (vehicles.empty()) return;
     EnsureBuilt();
 
@@ -82,10 +101,10 @@ bool ZELK_WheelSolverWorld::ClaimStep(double time) {
     return true;
 }
 
-void ZELK_WheelSolverWorld::ReRegisterCarsThatLostAWheel() {
-    if (std::ranges::none_of(vehicles, &ZELK_WheelSolver::HasDestroyedWheel)) return;
+void ZELK_WheelSolverWorld::ReRegisterCarsThatLostAPart() {
+    if (std::ranges::none_of(vehicles, &ZELK_WheelSolver::HasLostPart)) return;
     for (ZELK_WheelSolver* vehicle : std::vector(vehicles)) {
-        if (!vehicle->HasDestroyedWheel()) continue;
+        if (!vehicle->HasLostPart()) continue;
         Unregister(*vehicle);
         vehicle->Connect();
     }

@@ -67,6 +67,7 @@ struct ZELK_WheelArrays {
     std::vector<ZELK_ValidatedSample> validatedSamples;
 
     void Resize(std::size_t wheels);  // everything becomes new
+    std::size_t Bytes() const;
     template <class T>
     static std::span<T> SamplesOf(std::vector<T>& all, int wheel) {
         return std::span(all).subspan(wheel * kSamples, kSamples);
@@ -78,6 +79,7 @@ public:
     static void Register(ZELK_WheelSolver& vehicle);  // takes part from the next step on
     static void Unregister(ZELK_WheelSolver& vehicle);
     static int Count() { return static_cast<int>(vehicles.size()); }  // cars
+    static std::size_t AllocatedNativeBytes();                        // in all arrays; 0 once the last car has left
     static void Clear();
 
     static void StepFixed();  // by every car; the first one in a physics step moves them all
@@ -87,8 +89,9 @@ public:
 
 private:
     static bool ClaimStep(double time);
-    static void ReRegisterCarsThatLostAWheel();
+    static void ReRegisterCarsThatLostAPart();
     static void EnsureBuilt();
+    static void DisposeAll();
 
     static void GatherCars(float deltaTime);
     static void BuildSweeps();

@@ -273,7 +273,7 @@ struct Slab {
 // What stands most in the way of a wheel on one of its two headings
 ObstacleContact FindObstacle(const Slab& slab, int t, const RigidBody& body, const Motion& motion, float dt) {
     const HeadingWheel& wheel = slab.wheel;
-    static std::array<Hit, 64> hits;
+    static std::array<Hit, 256> hits;
     const int count = Physics::BoxCastAll(slab.cast, hits);
     ObstacleContact worst;
     float worstViolation = kNoLimit;
@@ -281,7 +281,7 @@ ObstacleContact FindObstacle(const Slab& slab, int t, const RigidBody& body, con
         RigidBody* obstacle = hit.collider->Body();
         if (hit.distance <= 0 || !wheel.Blocks(hit.normal) || (obstacle && obstacle->Host().Inside(body.Host()))) continue;
         RimContact contact(wheel, hit.normal, hit.point);
-        if (!FindRimContact(wheel, hit, contact)) continue;
+        if (!FindRimContact(wheel, hit, contact) || Physics::Buried(hit)) continue;
 
         const float skin = Clamp(hit.collider->contactOffset, kSkin, 2 * kSkin),
                     separation = glm::dot(contact.normal, contact.rim - contact.point);
@@ -289,6 +289,9 @@ ObstacleContact FindObstacle(const Slab& slab, int t, const RigidBody& body, con
         const Vector3 approach = motion.At(contact.point) - VelocityAt(obstacle, contact.point, dt);
         const float violation = glm::dot(contact.normal, approach) - minSpeed;
         if (violation >= worstViolation) continue;
+
+        // What the hull reaches first is a collision. Were the wheel to brake the car ahead of it, nobody would hear of that blow.
+        if (body.RunsInto(obstacle, -contact.normal, std::max(0.0f, separation))) continue;
 
         const float inverseMass = InverseMass(&body, contact.point, contact.normal) + InverseMass(obstacle, contact.point, contact.normal);
         if (!(inverseMass > 0)) continue;

@@ -28,14 +28,8 @@ void ZELK_WheelSolverWorld::LimitEdgeSlopes(float deltaTime) {
         for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
             const auto samples = ZELK_WheelArrays::SamplesOf(wheels.samples, t);
             const auto hits = ZELK_WheelArrays::SamplesOf(wheels.hits, t);
-
-            // Only what lies about as high as the highest point shapes the contact.
-            float nearest = kNoLimit;
-            for (const Hit& hit : hits)
-                if (hit) nearest = std::min(nearest, hit.distance);
             for (std::size_t i = 0; i < hits.size(); ++i)
-                if (hits[i] && hits[i].distance > 0 && hits[i].distance <= nearest + wheels.contactSettings[t].contactMargin)
-                    LimitEdgeSlope(car, t, samples[i], deltaTime, hits[i]);
+                if (hits[i] && hits[i].distance > 0) LimitEdgeSlope(car, t, samples[i], deltaTime, hits[i]);
         }
     }
 }

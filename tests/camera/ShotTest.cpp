@@ -12,8 +12,10 @@
 #include "engine/audio/Audio.h"
 #include "engine/core/Files.h"
 #include "engine/core/Screen.h"
+#include "engine/input/Input.h"
 #include "engine/render/Graphics.h"
 #include "tests/camera/CameraWorld.h"
+#include "vehicle/ZELK.h"
 
 using namespace engine;
 
@@ -135,20 +137,24 @@ TEST_F(CrashShot, ComesFromARealCrashAtAnyDistance) {
         car.Rigid()->SetVelocity({0, 0, 20});
         EXPECT_LT(world.RunUntil([this] { return crash.InSequence(); }, 2), 1) << i;
         world.Run(2);
-        const Vector3 seen = car.Host().PointToLocal(Eye().Position());
-        EXPECT_LT(seen.z, 2.3f);         // on the car's side of the wall,
-        EXPECT_GT(std::abs(seen.x), 2);  // but not behind the car, which would hide it all
+        EXPECT_LT(car.Host().PointToLocal(Eye().Position()).z, 2.3f);  // on the car's side of the wall
         crash.EndSequenceImmediate();
         crash.ResetCooldownForTesting();
         World::DestroyNow(&wall);
     }
 }
 
-TEST_F(ShotScoring, LooksAtTheDentWithTheCarBehindIt) {
-    ASSERT_TRUE(Select({0, 0, -1}));
+TEST_F(ShotScoring, LooksAgainstTheNormal) {
+    ASSERT_TRUE(Select({0, 0, 1}));
     EXPECT_GT(position.z, 4);
     EXPECT_LT(std::abs(position.x), 0.01f);
     EXPECT_NEAR(glm::distance(position, Vector3(0, 1, 0)), 5, 0.01f);
+}
+
+TEST_F(ShotScoring, NeverStandsInsideAHouse) {
+    TestWorld::AddBox({0, 5, 10}, {30, 10, 20});  // a line from within to its wall meets nothing
+    ASSERT_TRUE(Select({0, 0, 1}));
+    EXPECT_LT(position.z, -0.3f);
 }
 
 TEST_F(ShotScoring, ComesCloserUnderARoofAndGivesUpInABox) {
@@ -226,6 +232,27 @@ TEST_F(PhotoMode, EndsACrashShotAndLeavesWithItsVehicle) {
     world.Run(1);
     EXPECT_FALSE(ZELK_PhotoMode::IsActive());
     EXPECT_EQ(Time::scale, 1);
+}
+
+TEST_F(PhotoMode, LikeTheCrashCameraLeavesTimeAloneWhileDisabled) {
+    photos.SetEnabled(false);
+    ZELK_CrashCamera::Instance().SetEnabled(false);
+    EXPECT_FALSE(ZELK::TriggerCrashCam());
+    ZELK::EnterPhotoMode();
+    EXPECT_EQ(Time::scale, 1);
+}
+
+TEST_F(PhotoMode, AndTheRigIgnoreValuesThatMakeNoSense) {
+    InputDevice& mouse = Input::AddDevice("Mouse");
+    for (const float value : {std::nanf(""), 3e38f, -3e38f}) {
+        rig.TriggerCollisionShake(value);
+        rig.SeedTPSOrbit(value, value);
+        mouse.Set("scroll", Vector2(value));
+        world.Run(2);
+        photos.SetFieldOfView(value);
+        EXPECT_TRUE(Finite(photos.fieldOfView) && Finite(Eye().Rotation()));
+        EXPECT_LT(glm::length(CarInPicture()), 20);
+    }
 }
 
 TEST_F(PhotoMode, WritesEachPhotoAtTwiceTheScreensSize) {

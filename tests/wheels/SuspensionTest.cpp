@@ -131,3 +131,16 @@ TEST(Suspension, KnowsTheMassThatRollAndPitchPresent) {
     EXPECT_NEAR(ZELK_Suspension::AngularEffectiveMass({2290, 2410, 510}, {}, x, z), std::min(roll, pitch), 0.1f);
     EXPECT_EQ(ZELK_Suspension::AngularEffectiveMass({2290, 2410, 510}, {}, std::array{0.0f, 0.0f}, std::array{1.0f, -1.0f}), 0);
 }
+
+TEST(Suspension, DampsHarderInReboundByItsRatio) {
+    ZELK_SuspensionSettings settings = ZELK_SuspensionSettings::Create(0.2f, 0.4f, 32000, 2800, 375);
+    settings.damperReboundRatio = 3;
+    const auto damper = [&](float rate) {
+        ZELK_SuspensionMemory memory;
+        const ZELK_SuspensionInput input{
+            .grounded = true, .compression = 0.08f, .bodyRate = rate, .axisRate = rate, .gravityAlongAxis = kGravity, .deltaTime = kStep};
+        return ZELK_Suspension::Evaluate(settings, ZELK_Suspension::Derive(settings, kStep, kGravity), input, memory).damper;
+    };
+    EXPECT_NEAR(damper(0.1f), 140, 1);
+    EXPECT_NEAR(damper(-0.1f), -420, 1);
+}

@@ -15,6 +15,7 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Mesh.h"
 #include "tests/support/TestWorld.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolver.h"
 #include "wheels/ZELK_WheelSolverWorld.h"
@@ -250,6 +251,7 @@ TEST(WheelSolver, GoesOnWithTheWheelsThatAreLeft) {
     second.wheels[0]->DetachWheel();
     world.RunSeconds(2);
     EXPECT_EQ(ZELK_WheelSolverWorld::Count(), 2);
+    EXPECT_GT(ZELK_WheelSolverWorld::AllocatedNativeBytes(), 0u);
     EXPECT_TRUE(first.wheels[0]->IsGrounded() && first.wheels[3]->IsGrounded());
 
     // A lost wheel hangs where it would, not at the origin of the world, and comes back there.
@@ -264,6 +266,7 @@ TEST(WheelSolver, GoesOnWithTheWheelsThatAreLeft) {
     World::Destroy(&second.car.Host());
     world.RunSeconds(0.1f);
     EXPECT_EQ(ZELK_WheelSolverWorld::Count(), 0);
+    EXPECT_EQ(ZELK_WheelSolverWorld::AllocatedNativeBytes(), 0u);
 }
 
 TEST(WheelSolver, FlatTyreSinksAndComesBack) {
@@ -279,4 +282,93 @@ TEST(WheelSolver, FlatTyreSinksAndComesBack) {
     world.RunSeconds(2);
     EXPECT_FLOAT_EQ(wheel.Radius(), 0.32f);
     EXPECT_FALSE(wheel.deflated);
+}
+
+TEST(WheelSolver, AWheelThatIsResetRollsWithItsCar) {
+    TestWorld world;
+    Car car({1, 0.45f, 1});
+    world.RunSeconds(1);
+    car.Launch(20);
+    world.Run(1);
+    for (const auto& wheel : car.wheels) EXPECT_NEAR(wheel->published.omega * wheel->Radius(), 20, 0.2f);
+
+    car.car.WheelSolver()->SetEnabled(false);
+    car.car.WheelSolver()->SetEnabled(true);
+    world.Run(1);
+    for (const auto& wheel : car.wheels) EXPECT_NEAR(wheel->published.omega * wheel->Radius(), 20, 0.2f);
+}
+
+TEST(WheelSolver, ALostWheelRollsOn) {
+    TestWorld world;
+    Car car({1, 0.45f, 1});
+    world.RunSeconds(1);
+    car.Launch(20);
+    world.Run(5);
+    car.wheels[0]->DetachWheel();
+    const RigidBody& loose = *car.wheels[0]->detachedDebris.at(0)->Get<RigidBody>();
+    EXPECT_EQ(loose.mass, car.wheels[0]->WheelMass());
+    world.Run(2);
+    EXPECT_NEAR(loose.Velocity().z, 20, 2);
+    EXPECT_NEAR(loose.AngularVelocity().x * 0.32f, 20, 3);
+}
+
+TEST(WheelSolver, AntiRollBarsKeepTheBodyMoreUpright) {
+    const auto roll = [](float barForce) {
+        TestWorld world;
+        Car car({1, 0.45f, 1}, [=](ZELK_WheelCollider& wheel) { wheel.connectedAxle->antirollForce = barForce; });
+        world.RunSeconds(1);
+        car.Launch(15);
+        car.inputs->steerInput = 0.3f;
+        world.RunSeconds(2);
+        return car.Tilt() / car.LateralG();
+    };
+    EXPECT_LT(roll(8000), 0.6f * roll(0));
+}
+
+TEST(WheelSolver, SlidesFurtherSidewaysOnSlipperyGround) {
+    const auto slide = [](float grip) {
+        TestWorld world;
+        Car car({1, 0.45f, 1}, [=](ZELK_WheelCollider& wheel) { wheel.grip = grip; });
+        world.RunSeconds(1);
+        car.body.SetVelocity({5, 0, 0});
+        world.RunSeconds(3);
+        return car.Position().x - 1;
+    };
+    EXPECT_GT(slide(0.2f), 3 * slide(1));
+}
+
+TEST(WheelSolver, AWheelThatStartsInsideTheGroundCarriesItsCorner) {
+    TestWorld world;
+    TestWorld::AddBox({0.78f, 0.125f, 1.375f}, {0.3f, 0.25f, 0.7f});  // within the wheel arch
+    Car car({0, 0.45f, 0});
+    world.Run(2);
+    EXPECT_TRUE(car.wheels[1]->IsBottomed());
+    EXPECT_GT(car.wheels[1]->SuspensionForceN(), kWeight / 4);
+}
+
+TEST(WheelSolver, ACarDrivesTheSameBitForBitWhileAnotherComesAndGoes) {
+    const auto drive = [](bool visited) {
+        TestWorld world;
+        Car car({1, 0.45f, 1});
+        car.inputs->throttleInput = 1;
+        car.inputs->steerInput = 0.5f;
+        world.RunSeconds(1);
+        SceneObject* visitor = visited ? &World::Instantiate(Car::Template({}), {500, 0.45f, 0}).Host() : nullptr;
+        world.RunSeconds(1);
+        World::Destroy(visitor);
+        world.RunSeconds(1);
+        return std::pair(car.body.Position(), car.body.Velocity());
+    };
+    EXPECT_EQ(drive(true), drive(false));
+}
+
+TEST(WheelSolver, EveryVehicleMovesOffWithALightFoot) {
+    for (const content::VehicleSpec& spec :
+         {content::Sedan(), content::Minibus(), content::Coupe(), content::OffRoader(), content::RecoveryTruck()}) {
+        TestWorld world;
+        TestDriver driver(spec, {0, spec.originHeight, 0});
+        driver.inputs->throttleInput = 0.16f;  // just above idle, where the engine gives least
+        world.RunSeconds(4);
+        EXPECT_GT(driver.Speed(), 0.5f) << spec.name;
+    }
 }

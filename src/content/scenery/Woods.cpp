@@ -82,7 +82,7 @@ void AddBorder(engine::SceneObject& woods, content::StaticBatch& batch, const co
         const float reach = side % 2 ? half.y : half.x, away = side % 2 ? half.x : half.y;
 
         auto& wall = woods.AddChild("Border").Add<engine::BoxCollider>();
-        wall.Host().SetPosition(out * (away + kWall / 2));
+        wall.Host().SetPosition(out * (away - kWidth / 2 + kWall / 2));
         wall.size = 2 * (reach + kWall) * along + kWall * glm::abs(out) + 2 * kWall * engine::kUp;
         wall.material = content::HullMaterial();
 

@@ -72,6 +72,7 @@ ZELK_Camera& content::BuildPlayerCamera() {
     SceneObject& host = World::CreateTemplate("Player Camera");
     auto& rig = host.Add<ZELK_Camera>();
     rig.zoomScrollMultiplier = 25;  // half a metre per notch
+    rig.maximumScroll = 2;          // m; from nearer, the car would leave the picture
     rig.hoodMotion.enabled = true;
     auto& camera = host.AddChild("Pivot").AddChild("Camera").Add<Camera>();
     camera.isMain = true;

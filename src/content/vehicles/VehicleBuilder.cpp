@@ -40,7 +40,7 @@ using content::VehicleSpec;
 void AddBody(SceneObject& root, const VehicleSpec& spec) {
     auto& body = root.Add<RigidBody>();
     body.mass = spec.mass;
-    body.interpolated = true;
+    body.interpolated = body.continuous = true;
     body.SetCenterOfMass(spec.centerOfMass);
 
     SceneObject& hull = root.AddChild("Hull");
@@ -72,6 +72,8 @@ ZELK_WheelCollider& AddWheel(ZELK_Axle& axle, SceneObject& models, const Vehicle
     wheel.width = wheel.wheelData.contactPatchWidth = spec.wheels.width;
     wheel.wheelbase = spec.axles.front().z - spec.axles.back().z;
     wheel.trackWidth = 2 * axleSpec.halfTrack;
+    wheel.wheelData.maxStepHeight = spec.wheels.maxStepHeight;
+    wheel.wheelData.tire.breakawayResistance = 0.02f;  // so little that the lightest throttle moves the car
 
     ZELK_WheelSettings& settings = wheel.wheelSettings;
     settings.radius = spec.wheels.radius;

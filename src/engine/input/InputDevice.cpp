@@ -10,6 +10,9 @@ namespace engine {
 
 namespace {
 
+// The largest values are pixels. What is no number, or far beyond any screen, is dropped.
+bool Plausible(float value) { return std::abs(value) <= 1e6f; }
+
 // Worn sticks neither rest at zero nor reach one. The direction stays.
 Vector2 WithoutDeadZone(Vector2 pushed) {
     constexpr float kRest = 0.125f, kFull = 0.925f;
@@ -54,7 +57,7 @@ int InputDevice::IndexOf(std::string_view control) const {
 
 void InputDevice::Set(std::string_view control, float value) {
     const int index = IndexOf(control);
-    if (index < 0) return;
+    if (index < 0 || !Plausible(value)) return;
 
     // Whoever sets "up" or "shift" moves what it is made of, as a hand would.
     if (controls[index].synthetic) {
@@ -73,7 +76,7 @@ void InputDevice::Set(std::string_view control, float value) {
 
 void InputDevice::Set(std::string_view control, Vector2 value) {
     const int index = IndexOf(control);
-    if (index < 0) return;
+    if (index < 0 || !Plausible(value.x) || !Plausible(value.y)) return;
     if (controls[index].layout == "Stick") {
         pushed[index] = value;
         value = WithoutDeadZone(value);

@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <array>
+#include <iosfwd>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -17,7 +18,9 @@ class InputDevice;
 // The devices that the operating system knows. Translates SDL's events into changes of theirs.
 class SdlDevices {
 public:
-    static void PrepareSdl();  // before SDL starts
+    static void PrepareSdl();                          // before SDL starts
+    static bool TouchOnly();                           // there is a touchscreen and no keyboard; once SDL's video has started
+    static bool ListsKeyboard(std::istream& devices);  // in the form of /proc/bus/input/devices
 
     SdlDevices();
     ~SdlDevices();

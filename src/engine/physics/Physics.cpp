@@ -36,7 +36,7 @@ void Physics::Simulate() {
 void Physics::ShowFrame() {
     PhysicsWorld& world = PhysicsWorld::Get();
     world.Synchronize();  // without a step, what frames wrote has to stay
-    const float share = static_cast<float>((Time::Now() - Time::PhysicsNow()) / Time::stepLength);
+    const float share = Time::stepLength > 0 ? static_cast<float>((Time::Now() - Time::PhysicsNow()) / Time::stepLength) : 1;
     for (BodyState* state : world.bodies) {
         const Pose &from = state->previous, &to = state->pose;
         const bool mixed = state->body.interpolated && from != to;

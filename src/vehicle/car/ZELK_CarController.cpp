@@ -50,6 +50,11 @@ void ZELK_CarController::OnDisable() {
     ZELK_Events::OnBehaviorChanged.Remove(*this, &ZELK_CarController::CheckBehavior);
 }
 
+// If only this component goes, its modules have no vehicle to work for.
+void ZELK_CarController::OnDestroy() {
+    Host().Each<ZELK_Component>([](ZELK_Component& module) { module.SetEnabled(false); }, engine::Inactive::Include);
+}
+
 void ZELK_CarController::OnStart() {
     if (!WheelSolver()) Host().Add<ZELK_WheelSolver>();
 

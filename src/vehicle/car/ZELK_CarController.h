@@ -103,6 +103,7 @@ public:
     void OnStart() override;
     void OnPhysicsStep() override;
     void OnDisable() override;
+    void OnDestroy() override;
     void OnCollisionBegin(const engine::Collision& collision) override;
     void OnCollisionStay(const engine::Collision& collision) override;
     void OnCollisionEnd(const engine::Collision& collision) override;

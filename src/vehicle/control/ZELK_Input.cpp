@@ -19,7 +19,15 @@
 using engine::Clamp;
 using engine::Clamp01;
 
+namespace {
+
+// What is no number counts as let go. A single one would stay in the engine's speed for good.
+float WithinTravel(float input) { return engine::Finite(input) ? Clamp(input, -1, 1) : 0; }
+
+}
+
 void ZELK_Input::OnFrame() {
+    if (!CarController()) return;
     ReleaseOfDestroyedOwner();
     ForgetInputsWhenControlChanges();
     if (!overridePlayerInputs) PlayerInputs();
@@ -48,12 +56,12 @@ void ZELK_Input::PlayerInputs() {
 
 float ZELK_Input::ApplyDeadzone(float input, float deadzone) {
     const float size = std::abs(input);
-    return size < deadzone ? 0 : std::copysign((size - deadzone) / (1 - deadzone), input);
+    return size < deadzone ? 0 : WithinTravel(std::copysign((size - deadzone) / (1 - deadzone), input));
 }
 
 void ZELK_Input::ApplyDeadzones() {
     if (!inputs) return;
-    const auto apply = [this](float raw, float deadzone) { return replayLocked ? raw : ApplyDeadzone(raw, deadzone); };
+    const auto apply = [this](float raw, float deadzone) { return replayLocked ? WithinTravel(raw) : ApplyDeadzone(raw, deadzone); };
     throttleInput = apply(inputs->throttleInput, throttleDeadzone);
     brakeInput = apply(inputs->brakeInput, brakeDeadzone);
     steerInput = apply(inputs->steerInput, steeringDeadzone);

@@ -18,6 +18,8 @@ using engine::Vector3;
 
 namespace {
 
+constexpr float kUsualStep = 0.02f;  // s
+
 float ForceOf(const ZELK_WheelCollider& wheel) { return wheel.IsGrounded() ? wheel.SuspensionForceN() : 0; }
 
 float WeightOf(const engine::RigidBody& body) { return body.mass * glm::length(engine::Physics::gravity); }
@@ -64,7 +66,8 @@ void ZELK_Stability::SteeringHelper() {
 
     Vector3 turning = body->AngularVelocity();
     const float damping = Clamp01(currentStabilityFactor * scale * wheelForceFactor * 0.5f);
-    turning.y *= 1 - 0.1f * currentStabilityFactor * scale * steerHelperStrength * wheelForceFactor * damping;
+    const float kept = 1 - 0.1f * currentStabilityFactor * scale * steerHelperStrength * wheelForceFactor * damping;  // in a usual step
+    turning.y *= std::pow(std::max(kept, 0.0f), dt / kUsualStep);
     body->SetAngularVelocity(turning);
 }
 

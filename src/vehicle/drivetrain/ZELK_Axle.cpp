@@ -11,6 +11,12 @@
 
 using engine::Vector3;
 
+namespace {
+
+constexpr float kMaxBurnoutDrift = 0.25f;  // m. A car further from its place was put elsewhere, and is held there.
+
+}
+
 void ZELK_Axle::Reload() {
     wasBurningOut = false;
     throttleInput = brakeInput = steerInput = handbrakeInput = 0;
@@ -68,7 +74,7 @@ void ZELK_Axle::HoldBurnout() {
     if (isGrounded && body) {
         Vector3 place = Host().Position();
         if (leftWheelCollider && rightWheelCollider) TryGetWheelCenter(place);
-        if (!wasBurningOut) burnoutHoldPosition = place;
+        if (!wasBurningOut || glm::distance(place, burnoutHoldPosition) > kMaxBurnoutDrift) burnoutHoldPosition = place;
 
         const Vector3 velocity = body->VelocityAt(place);
         Vector3 acceleration;

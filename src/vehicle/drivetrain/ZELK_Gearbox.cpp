@@ -34,6 +34,7 @@ void ZELK_Gearbox::OnPhysicsStep() {
 void ZELK_Gearbox::OnFrame() { lastTimeShifted = engine::Clamp(lastTimeShifted - Time::Delta(), 0, 10); }
 
 void ZELK_Gearbox::ChooseGearState() {
+    currentGear = InRange(currentGear);  // an override, or a longer table, may have left any number
     if (transmissionType == TransmissionType::Automatic_DNRP) FollowSelector();
     if (transmissionType != TransmissionType::Manual) AutomaticShifts();
 
@@ -69,7 +70,7 @@ void ZELK_Gearbox::AutomaticShifts() {
 }
 
 bool ZELK_Gearbox::WantsShiftUp() {
-    if (currentGear >= std::ssize(targetSpeeds) || IsInReverseGear()) return false;  // it may come from a shorter table
+    if (IsInReverseGear()) return false;
     const ZELK_CarController& car = *CarController();
     const float enough = targetSpeeds[currentGear] * shiftThreshold;
     return car.engineRPM >= shiftUpRPM && car.wheelRPM2Speed >= enough && car.speed >= enough;

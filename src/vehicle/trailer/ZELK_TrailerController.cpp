@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <tuple>
+#include <utility>
 
 #include "effects/lights/ZELK_Light.h"
 #include "engine/core/Log.h"
@@ -83,14 +84,23 @@ void ZELK_TrailerController::GetAllLights() {
 
 // Hitching
 
+bool ZELK_TrailerController::CheckParts() {
+    if (Rigid() && Joint()) return true;
+    engine::Log::Error("ZELK: The trailer '" + Host().name + "' needs a rigid body and a joint on its object. Until then it is disabled.");
+    DetachTrailer();
+    attached = false;
+    SetEnabled(false);
+    return false;
+}
+
+// Once, before anything is written to the joint: a trailer may be hitched before its start.
+void ZELK_TrailerController::ReadAuthoredJoint() {
+    if (Joint() && !std::exchange(jointRead, true)) jointRestrictions.Get(*Joint());
+}
+
 void ZELK_TrailerController::OnStart() {
-    if (!Rigid() || !Joint()) {
-        engine::Log::Error("ZELK: The trailer '" + Host().name +
-                           "' needs a rigid body and a joint on its object. Until then it is disabled.");
-        SetEnabled(false);
-        return;
-    }
-    jointRestrictions.Get(*Joint());
+    if (!CheckParts()) return;
+    ReadAuthoredJoint();
     Joint()->inWorldSpace = true;
     const RigidBody* const authored = Joint()->Connected();
     if (ZELK_CarController* vehicle = authored ? authored->Host().Get<ZELK_CarController>() : nullptr) AttachTrailer(vehicle);
@@ -100,6 +110,7 @@ void ZELK_TrailerController::OnStart() {
 
 void ZELK_TrailerController::AttachTrailer(ZELK_CarController* vehicle) {
     if (attached || timer > 0 || !vehicle || !vehicle->Rigid() || !Rigid() || !Joint()) return;
+    ReadAuthoredJoint();
     carController = vehicle;
     timer = kLockOut;
     NoteOnVehicle(this);
@@ -118,6 +129,7 @@ void ZELK_TrailerController::AttachTrailer(ZELK_CarController* vehicle) {
 }
 
 void ZELK_TrailerController::DetachTrailer() {
+    ReadAuthoredJoint();
     NoteOnVehicle(nullptr);
     carController = nullptr;
     timer = kLockOut;
@@ -138,6 +150,7 @@ void ZELK_TrailerController::NoteOnVehicle(ZELK_TrailerController* trailer) {
 // Driving
 
 void ZELK_TrailerController::OnPhysicsStep() {
+    if (!CheckParts()) return;
     attached = Joint()->Connected() != nullptr;
     if (attached) TakeCenterOfMass();
     ApplyBrakes();
@@ -176,6 +189,7 @@ void ZELK_TrailerController::LimitAngle() {
 }
 
 void ZELK_TrailerController::OnFrame() {
+    if (!CheckParts()) return;
     timer = engine::Clamp(timer - engine::Time::Delta(), 0, kLockOut);
     WheelAlign();
     for (const engine::Ref<ZELK_Light>& lamp : allLights)

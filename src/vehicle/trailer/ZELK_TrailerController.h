@@ -69,6 +69,8 @@ public:
     void OnFrame() override;
 
 private:
+    bool CheckParts();  // false: its body or its joint is missing, and it has disabled itself
+    void ReadAuthoredJoint();
     void NoteOnVehicle(ZELK_TrailerController* trailer);
     void TakeCenterOfMass();
     void ApplyBrakes();
@@ -78,4 +80,5 @@ private:
     void Steer(TrailerWheel& wheel, float change);
 
     engine::Ref<engine::SceneObject> _centerPosition;
+    bool jointRead = false;  // into jointRestrictions
 };

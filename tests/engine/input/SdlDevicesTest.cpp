@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "engine/core/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/input/SdlDevices.h"
@@ -108,4 +110,11 @@ TEST(Accelerometer, FeelsThePullToTheRightEdge) {
                              {SDL_ORIENTATION_LANDSCAPE, {0, 9.80665f}},
                              {SDL_ORIENTATION_LANDSCAPE_FLIPPED, {0, -9.80665f}}})
         EXPECT_EQ(SdlDevices::PullInPicture(each.upright, each.orientation), Vector2(1, 0)) << each.orientation;
+}
+
+TEST(KernelDevices, APhonesButtonsAreNoKeyboard) {
+    const std::string phone = "N: Name=\"gpio-keys\"\nB: KEY=1c000000000000 0\n\nN: Name=\"touch\"\nB: KEY=400 0 0 0 0 0\n";
+    std::istringstream alone(phone), docked(phone + "\nB: KEY=402000000 3803078f800d001 feffffdfffefffff fffffffffffffffe\n");
+    EXPECT_FALSE(engine::SdlDevices::ListsKeyboard(alone));
+    EXPECT_TRUE(engine::SdlDevices::ListsKeyboard(docked));
 }

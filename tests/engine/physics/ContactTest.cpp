@@ -140,3 +140,19 @@ TEST(Contacts, HandlersMayDestroyTheOther) {
     EXPECT_FALSE(World::FindObject("Ground"));
     EXPECT_LT(upper->Position().y, -1);
 }
+
+TEST(Contacts, AContinuousBodyIsHeldUpOnlyByWhatCanStopIt) {
+    enum class Met { Wall, IgnoredWall, Trigger, Can };
+    for (const Met met : {Met::Wall, Met::IgnoredWall, Met::Trigger, Met::Can}) {
+        PhysicsLoop loop;
+        RigidBody& car = AddCar({}, {0, 0, 250});  // more than its length in a step
+        car.continuous = true;
+        BoxCollider& obstacle = AddBox("Obstacle", {0, 0, 7.5f}, {1, 1, 0.1f});
+        obstacle.trigger = met == Met::Trigger;
+        if (met == Met::IgnoredWall) obstacle.excludedLayers = kAllLayers;
+        if (met == Met::Can) obstacle.Host().Add<RigidBody>().mass = 0.1f;
+        loop.Steps(4);
+        EXPECT_NEAR(car.Position().z, met == Met::Wall ? 5.35f : 20, 0.1f) << static_cast<int>(met);
+        EXPECT_EQ(car.Host().Get<Listener>()->begun, met == Met::Wall || met == Met::Can);
+    }
+}

@@ -273,3 +273,26 @@ TEST(Queries, CastsPassThroughTheIgnoredBody) {
     EXPECT_TRUE(Physics::BoxTouches({.center = {0, 1.05f, 0}, .half = Vector3(0.1f)}));
     EXPECT_FALSE(Physics::BoxTouches({.center = {0, 1.05f, 0}, .half = Vector3(0.1f), .ignored = &crate}));
 }
+
+TEST(Queries, FindNothingWithValuesThatAreNoNumbers) {
+    PhysicsLoop loop;
+    auto& mesh = World::Create("Ground").Add<MeshCollider>();
+    mesh.mesh = MakeMesh({{-9, 0, -9}, {0, 0, 9}, {9, 0, -9}}, {0, 1, 2});
+    AddBox("Block", {0, 0.5f, 0}, Vector3(1));
+    loop.Steps(1);
+
+    const float nan = std::nanf("");
+    const SphereCast sound{.origin = {0, 1.2f, 0}, .direction = -kUp, .radius = 0.3f, .length = 0.2f};
+    for (const SphereCast& cast :
+         {SphereCast{Vector3(nan), -kUp, 0.3f, 0.2f}, {sound.origin, Vector3(nan), 0.3f, 0.2f}, {sound.origin, -kUp, 0.3f, nan}}) {
+        std::array<Hit, 2> hits;
+        Physics::SphereCastBatch(std::array{sound, cast}, hits);
+        EXPECT_TRUE(hits[0]);
+        EXPECT_FALSE(hits[1]);
+        EXPECT_FALSE(Physics::RayCast({cast.origin, cast.direction}, 50 * cast.length, kAllLayers, hits[0]));
+        EXPECT_FALSE(mesh.RayCast({cast.origin, cast.direction}, 50 * cast.length, hits[0]));
+        EXPECT_EQ(Physics::SphereCastAll(cast, hits), 0);
+        EXPECT_EQ(
+            Physics::BoxCastAll({.center = cast.origin, .half = Vector3(1), .direction = cast.direction, .length = cast.length}, hits), 0);
+    }
+}

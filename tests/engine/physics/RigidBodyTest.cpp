@@ -346,16 +346,21 @@ TEST(Bodies, KinematicOnesCarryOthers) {
 }
 
 TEST(Bodies, SleepUntilTheirSupportLeaves) {
-    PhysicsLoop loop;
-    BoxCollider& table = AddBox("Table", {0, 0, 0}, {4, 1, 4});
-    RigidBody& crate = AddBody("Crate", {0, 1, 0}, Vector3(1), 20);
-    loop.Steps(200);
-    const Vector3 resting = crate.Position();
-    loop.Steps(10);
-    EXPECT_EQ(crate.Position(), resting);
-    table.SetEnabled(false);
-    loop.Steps(20);
-    EXPECT_LT(crate.Position().y, resting.y - 0.3f);
+    enum class Gone { FixedCollider, Body };
+    for (const Gone gone : {Gone::FixedCollider, Gone::Body}) {
+        PhysicsLoop loop;
+        AddBox("Floor", {0, -1, 0}, {9, 1, 9});
+        SceneObject& table = AddBox("Table", {0, 0, 0}, {4, 1, 4}).Host();
+        if (gone != Gone::FixedCollider) table.Add<RigidBody>().mass = 50;
+        RigidBody& crate = AddBody("Crate", {0, 1, 0}, Vector3(1), 20);
+        loop.Steps(200);
+        const Vector3 resting = crate.Position();
+        loop.Steps(10);
+        EXPECT_EQ(crate.Position(), resting);
+        World::Destroy(&table);
+        loop.Steps(20);
+        EXPECT_LT(crate.Position().y, resting.y - 0.3f);
+    }
 }
 
 TEST(Bodies, MeasuresItsColliders) {

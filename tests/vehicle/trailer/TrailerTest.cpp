@@ -165,3 +165,21 @@ TEST(Trailer, SteeredWheelsSwingAboutTheirKingpins) {
     for (int i : {0, 1})
         EXPECT_LT(glm::distance(trailer.trailerWheels[i].wheelCollider->Host().LocalPosition(), rest[i] + moved[i]), 1e-4f);
 }
+
+TEST(Trailer, FollowsWhenItWasHitchedBeforeItsStart) {
+    TestWorld world;
+    Rig rig(kHitched + 0.5f);
+    rig.trailer.AttachTrailer(&rig.car);
+    rig.Reach(world, 30);
+    EXPECT_LT(glm::distance(rig.Position(), rig.trailer.Host().Position()), kHitched + 1);
+}
+
+TEST(Trailer, ThatLosesItsJointIsLetGo) {
+    TestWorld world;
+    Rig rig;
+    world.Run(2);
+    World::Destroy(rig.trailer.Joint());
+    world.Run(2);
+    EXPECT_EQ(rig.car.ConnectedTrailer(), nullptr);
+    EXPECT_EQ(TestWorld::Logged("needs a rigid body and a joint"), 1);
+}

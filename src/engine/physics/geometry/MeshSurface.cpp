@@ -147,14 +147,18 @@ btCollisionShape* MeshSurface::ForSolver(bool asHull) const {
         return solids->hull.get();
     }
     if (!solids->surface) {
-        btIndexedMesh mesh;
-        mesh.m_numTriangles = static_cast<int>(indices.size() / 3);
-        mesh.m_triangleIndexBase = reinterpret_cast<const unsigned char*>(indices.data());
-        mesh.m_triangleIndexStride = 3 * sizeof(std::uint32_t);
-        mesh.m_numVertices = static_cast<int>(vertices.size());
-        mesh.m_vertexBase = reinterpret_cast<const unsigned char*>(vertices.data());
-        mesh.m_vertexStride = sizeof(Vector3);
-        solids->triangles.addIndexedMesh(mesh);
+        // The solver's quantized tree numbers the triangles of a part with the bits that the part's number leaves.
+        constexpr std::size_t kIndicesPerPart = std::size_t{3} << (31 - MAX_NUM_PARTS_IN_BITS);
+        for (std::size_t first = 0; first < indices.size(); first += kIndicesPerPart) {
+            btIndexedMesh part;
+            part.m_numTriangles = static_cast<int>(std::min(indices.size() - first, kIndicesPerPart) / 3);
+            part.m_triangleIndexBase = reinterpret_cast<const unsigned char*>(&indices[first]);
+            part.m_triangleIndexStride = 3 * sizeof(std::uint32_t);
+            part.m_numVertices = static_cast<int>(vertices.size());
+            part.m_vertexBase = reinterpret_cast<const unsigned char*>(vertices.data());
+            part.m_vertexStride = sizeof(Vector3);
+            solids->triangles.addIndexedMesh(part);
+        }
         solids->surface = std::make_unique<btBvhTriangleMeshShape>(&solids->triangles, true);
         solids->surface->setMargin(0);
         // Without it, crates that slide over flat ground trip over the seams between its triangles.

@@ -110,7 +110,7 @@ TriangleTree::TriangleTree(std::span<const Vector3> vertices, std::span<const st
 
         for (int child = 0; child < 4; ++child) {
             Box box;
-            std::int32_t link = 0;
+            std::int32_t link = ~0;  // a leaf without triangles
             if (child < count) {
                 const std::span<Item> group = groups[child];
                 for (const Item& item : group) box.Include(item.box);

@@ -30,7 +30,7 @@ public:
 private:
     struct alignas(64) Node {
         Floats low[3], high[3];  // bounding boxes, one lane per child
-        std::int32_t child[4];   // a node, or ~(first triangle * 4 + count); unused: an inverted box
+        std::int32_t child[4];   // a node, or ~(first triangle * 4 + count); unused: an empty leaf in an inverted box
     };
     struct Range;
 

@@ -12,8 +12,9 @@ namespace engine {
 
 namespace {
 
-constexpr float kDeep = 0.04f;         // m: deeper than this, bodies are pushed apart faster
-constexpr float kDeepRecovery = 0.6f;  // share of the depth per step
+constexpr float kDeep = 0.04f;          // m: deeper than this, bodies are pushed apart faster
+constexpr float kDeepRecovery = 0.6f;   // share of the depth per step
+constexpr float kMinCatchSpeed = 0.5f;  // m/s into a face; what rests on it is spared the search for seams
 
 const PhysicsMaterial kPlain;
 
@@ -25,6 +26,15 @@ ColliderState* OwnerOf(const btCollisionObject& object, int part, int index) {
     // The triangle of a mesh on a kinematic body hides the part's number.
     const auto mesh = std::find_if(owners.begin(), owners.end(), [](auto owner) { return owner->shape.kind == Shape::Kind::Surface; });
     return mesh != owners.end() ? *mesh : nullptr;
+}
+
+// A body that slides along a row of fixed colliders runs into the buried end of the next one.
+bool CatchesOnSeam(const btManifoldPoint& point, const ColliderState& a, const ColliderState& b) {
+    if (a.body && b.body) return false;
+    const ColliderState &fixed = a.body ? b : a, &moving = a.body ? a : b;
+    const Vector3 onFixed = FromSolver(a.body ? point.m_positionWorldOnB : point.m_positionWorldOnA);
+    const Vector3 outward = FromSolver(a.body ? point.m_normalWorldOnB : -point.m_normalWorldOnB);
+    return glm::dot(moving.body->body.Velocity(), outward) < -kMinCatchSpeed && PhysicsWorld::Get().Buried(fixed, onFixed, outward);
 }
 
 bool Resting(const btPersistentManifold& manifold) { return !manifold.getBody0()->isActive() && !manifold.getBody1()->isActive(); }
@@ -60,7 +70,7 @@ void Contacts::Filter(btCollisionDispatcher& dispatcher) const {
             btManifoldPoint& point = manifold.getContactPoint(k);
             const ColliderState* const a = OwnerOf(*manifold.getBody0(), point.m_partId0, point.m_index0);
             const ColliderState* const b = OwnerOf(*manifold.getBody1(), point.m_partId1, point.m_index1);
-            if (!a || !b || !MayTouch(*a, *b)) {
+            if (!a || !b || !MayTouch(*a, *b) || CatchesOnSeam(point, *a, *b)) {
                 manifold.removeContactPoint(k);
                 continue;
             }

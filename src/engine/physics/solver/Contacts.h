@@ -32,6 +32,7 @@ public:
     void TellCollisions();
     void TellTriggers(const PhysicsWorld& world);
 
+    bool MayTouch(const ColliderState& a, const ColliderState& b) const;
     bool Ignored(const Collider& a, const Collider& b) const;
     void SetIgnored(const Collider& a, const Collider& b, bool ignored);
     inline static LayerMask ignoredLayers[32] = {};  // set by content, for all runs
@@ -75,7 +76,7 @@ private:
     };
 
     static Side SideOf(const btCollisionObject& object);
-    bool MayTouch(const ColliderState& a, const ColliderState& b) const;
+
     void Tell(const Pair& pair, bool toA);
     void ListContacts(const Pair& pair, bool forA);
 

@@ -209,6 +209,11 @@ void Joints::GiveBack(float length) const {
     }
 }
 
+void Joints::ShiftJoined(const BodyState& holder, Vector3 offset) {
+    for (const auto& state : all)
+        if (state->connected == &holder && state->rows) simulation.Shift(*state->own, offset);
+}
+
 Pose Joints::WeldedPose(const JointState& state) const {
     const Pose& holder = state.connected->pose;
     const Quaternion rotation = holder.rotation * state.joint.zero;

@@ -32,9 +32,10 @@ public:
     void Remove(Joint& joint);
     void Forget(const BodyState& body);  // it leaves
 
-    void Prepare(float length);         // before each simulation
-    void GiveBack(float length) const;  // to bodies that must not feel what hangs on them
-    void Follow();                      // after it: welded parts, and anchors that drifted apart
+    void Prepare(float length);                                 // before each simulation
+    void GiveBack(float length) const;                          // to bodies that must not feel what hangs on them
+    void ShiftJoined(const BodyState& holder, Vector3 offset);  // all bodies that hang on it
+    void Follow();                                              // after it: welded parts, and anchors that drifted apart
 
 private:
     void Release(JointState& state);

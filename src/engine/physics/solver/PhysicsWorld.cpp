@@ -230,6 +230,18 @@ void PhysicsWorld::WakeNear(const Box& box) {
     });
 }
 
+bool PhysicsWorld::Buried(const ColliderState& collider, Vector3 point, Vector3 normal) const {
+    constexpr float kReach = 0.01f;  // m by which two neighbours may be out of line
+    if (collider.body) return false;
+    const Vector3 probe = point + normal * (2 * kReach);
+    bool buried = false;
+    EachNear({probe - kReach, probe + kReach}, [&](const ColliderState& other) {
+        const bool alike = !other.body && !other.trigger && other.collider.Host().layer == collider.collider.Host().layer;
+        buried |= alike && &other != &collider && other.shape.Solid() && other.shape.Touches(other.pose.ToLocal(probe), kReach);
+    });
+    return buried;
+}
+
 void PhysicsWorld::Insert(ColliderState& state) {
     state.box = state.shape.Around(state.pose);
     state.placed = true;
@@ -274,7 +286,7 @@ void PhysicsWorld::TakePose(BodyState& state) {
     // In frames the object may be shown elsewhere: only what was written since counts.
     const Pose pose{host.Position() == state.shown.position ? state.pose.position : host.Position(),
                     host.Rotation() == state.shown.rotation ? state.pose.rotation : host.Rotation()};
-    if (!state.body.Accepts(Finite(pose.position) && Finite(pose.rotation))) {
+    if (!state.body.Accepts(RigidBody::CanStandAt(pose.position, pose.rotation))) {
         Show(state, state.pose);
         return;
     }

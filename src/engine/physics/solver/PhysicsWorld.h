@@ -98,7 +98,11 @@ public:
     void PlaceColliders(BodyState& state);             // where the body is now
     static std::uint32_t Age(const Collider& collider) { return (*collider.state)->number; }  // the oldest is the lowest
     static BodyState* StateOf(const RigidBody& body) { return *body.state; }
+    static const ColliderState* StateOf(const Collider& collider) { return *collider.state; }
     static MassShape AutomaticMass(const RigidBody& body);
+
+    // Whether that point on the surface of a fixed collider is covered by another fixed one, so that nothing can really reach it.
+    bool Buried(const ColliderState& collider, Vector3 point, Vector3 normal) const;
 
     // The visitor gets every collider whose box touches the given one.
     template <class Visit>

@@ -10,6 +10,7 @@
 #include "engine/physics/geometry/MeshSurface.h"
 #include "engine/physics/solver/Contacts.h"
 #include "engine/physics/solver/Joints.h"
+#include "engine/physics/solver/MotionClamping.h"
 #include "engine/physics/solver/PhysicsWorld.h"
 
 namespace engine {
@@ -238,6 +239,13 @@ void Simulation::SwitchKinematic(BodyState& state) {
     solver.partsChanged = solver.poseStale = true;  // a moving mesh is solid as its hull only
 }
 
+void Simulation::Shift(BodyState& state, Vector3 offset) {
+    if (state.solver->kinematic) return;
+    state.pose.position += offset;
+    state.solver->poseStale = true;
+    Wake(state);
+}
+
 void Simulation::Weld(BodyState& state, bool welded) {
     SolverBody& solver = *state.solver;
     if (solver.welded == welded) return;
@@ -349,6 +357,9 @@ void Simulation::ReadBack(const std::vector<BodyState*>& bodies) {
         state->body.angularVelocity = turn;
         StayAwake(*state);
     }
+    const MotionClamping clamping(PhysicsWorld::Get());
+    for (BodyState* state : bodies)
+        if (state->body.continuous && !state->solver->kinematic && !state->solver->welded) clamping.Clamp(*state);
     joints->Follow();
 }
 

@@ -62,6 +62,7 @@ public:
     Contacts& Touching() { return *contacts; }
     Joints& Connections() { return *joints; }
 
+    void Shift(BodyState& state, Vector3 offset);  // corrects the place that the solver found; velocities stay
     void Weld(BodyState& state, bool welded);
     void AddConstraint(btTypedConstraint& constraint, bool touching);  // with or without contacts between its bodies
     void RemoveConstraint(btTypedConstraint& constraint);

@@ -1,0 +1,111 @@
+// Slips of a caller: parts that are destroyed under a driving car, and values that are no numbers.
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <limits>
+
+#include "content/vehicles/VehicleBuilder.h"
+#include "engine/core/World.h"
+#include "engine/physics/RigidBody.h"
+#include "tests/support/SmallCar.h"
+#include "vehicle/ZELK.h"
+#include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/base/ZELK_Events.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
+
+}
+
+TEST(Misuse, OneBrokenCarLeavesTheOthersAlone) {
+    const std::function<void(ZELK_CarController&)> slips[]{
+        [](auto& car) { World::Destroy(car.Rigid()); },
+        [](auto& car) { World::Destroy(&car); },
+        [](auto& car) {
+            ZELK_Input& inputs = *car.Inputs();
+            World::DestroyNow(&car);
+            inputs.SetEnabled(true);
+        },
+    };
+    for (const auto& slip : slips) {
+        SCOPED_TRACE(&slip - slips);
+        TestWorld world;
+        TestDriver broken(content::Sedan()), sound(content::Sedan(), {10, 0.5f, 0});
+        broken.inputs->throttleInput = sound.inputs->throttleInput = 1;
+        world.Run(10);
+        slip(broken.car);
+        world.RunSeconds(3);
+        EXPECT_GT(sound.Speed(), 20);
+        EXPECT_EQ(TestWorld::exceptions, 0);
+    }
+}
+
+TEST(Misuse, TheCarDrivesOnAfterValuesThatMakeNoSense) {
+    const std::function<void(TestDriver&)> slips[]{
+        [](auto& driver) { driver.inputs->throttleInput = kNan; },
+        [](auto& driver) { driver.inputs->throttleInput = kNoLimit; },
+        [](auto& driver) {
+            driver.car.Rigid()->SetAngularVelocity({0, 3e38f, 0});
+        },
+        [](auto& driver) {
+            ZELK::Transport(&driver.car, {1e30f, 0, 0}, {0, 0, 0, 0});
+        },
+        [](auto& driver) { driver.car.AllWheelColliders()[2]->SetFrictionCurvesSideways(0.35f, 1e-30f, 0.5f, 0.75f); },
+        [](auto& driver) {
+            driver.car.Gearbox()->OverrideGear(-2000000000, 1, ZELK_Gearbox::GearState::InForwardGear);
+            driver.car.Gearbox()->overrideGear = false;
+        },
+    };
+    for (const auto& slip : slips) {
+        SCOPED_TRACE(&slip - slips);
+        TestWorld world;
+        TestDriver driver(content::Sedan());
+        world.Run(10);
+        slip(driver);
+        world.Run(2);
+        ZELK::Transport(&driver.car, {0, 0.5f, 0}, {});
+        driver.inputs->throttleInput = 1;
+        world.RunSeconds(3);
+        EXPECT_GT(driver.Speed(), 15);
+        EXPECT_GT(driver.car.engineRPM, 700);
+    }
+}
+
+TEST(Misuse, ACarThatIsMovedDuringABurnoutStaysWhereItWasPut) {
+    TestWorld world;
+    TestDriver driver(content::Sedan());
+    world.Run(20);
+    driver.inputs->throttleInput = driver.inputs->brakeInput = 1;
+    world.Run(30);
+    ASSERT_TRUE(driver.car.Inputs()->IsBurningOut());
+    const Vector3 place = driver.Position() + Vector3(20, 0, 0);
+    driver.car.Host().SetPosition(place);
+    world.Run(25);
+    EXPECT_LT(glm::distance(driver.Position(), place), 0.1f);
+}
+
+TEST(Misuse, ASpawnGivesNoCarThatCannotBe) {
+    TestWorld world;
+    const ZELK_CarController& plan = SmallCar::Plan();
+    EXPECT_EQ(ZELK::SpawnKWEP(&plan, {kNan, 0, 0}, {}, true, true, true), nullptr);
+    EXPECT_EQ(ZELK::SpawnKWEP(&plan, {}, {0, 0, 0, 0}, true, true, true), nullptr);
+    ZELK_Events::OnZELKSpawned.Add(ZELK_SceneManager::Instance(), [](ZELK_CarController& car) { World::DestroyNow(&car.Host()); });
+    EXPECT_EQ(ZELK::SpawnKWEP(&plan, {}, {}, true, true, true), nullptr);
+}
+
+TEST(Misuse, ThePlayerIsToldToHaveNoVehicleAlsoAfterItWasDestroyed) {
+    TestWorld world;
+    ZELK_SceneManager& manager = ZELK_SceneManager::Instance();
+    SmallCar driver;
+    world.Run(2);
+    World::Destroy(&driver.car.Host());
+    world.Run(2);
+    int changes = 0;
+    ZELK_Events::OnVehicleChanged.Add(manager, [&] { ++changes; });
+    ZELK::DeRegisterPlayerVehicle();
+    ZELK::DeRegisterPlayerVehicle();
+    EXPECT_EQ(changes, 1);
+}
