@@ -22,6 +22,9 @@ using Clock = std::chrono::steady_clock;
 constexpr double kUsualFrame = 1.0 / 60;  // s, also of the first one, which has nothing to be measured from
 constexpr double kLongestFrame = 0.1;     // s of game time: physics steps must not pile up after a long frame
 
+constexpr float kMaxTimeScale = 100;
+constexpr int kMaxStepsPerFrame = 10000;  // so that a frame ends, however short the steps are
+
 double Seconds(Clock::duration duration) { return std::chrono::duration<double>(duration).count(); }
 
 std::vector<void (*)()>& Resets() {
@@ -100,7 +103,7 @@ void Application::AdvanceClocks() {
         lastFrame = start;
     }
     const double gameLength = Time::frameLength > 0 ? Time::frameLength : Time::simulated ? length : std::min(length, kLongestFrame);
-    const double scaled = gameLength * std::max(0.0f, Time::scale);
+    const double scaled = gameLength * std::min(std::max(0.0f, Time::scale), kMaxTimeScale);  // no number: 0
 
     ++Time::frameCount;
     Time::unscaledDelta = static_cast<float>(length);
@@ -110,9 +113,13 @@ void Application::AdvanceClocks() {
 }
 
 void Application::RunPhysicsSteps() {
-    const double frameNow = Time::now;
+    double frameNow = Time::now;
     const float frameDelta = Time::delta;
-    while (Time::stepLength > 0 && Time::physicsNow + Time::stepLength <= frameNow) {
+    for (int steps = 0; Time::stepLength > 0 && Time::physicsNow + Time::stepLength <= frameNow; ++steps) {
+        if (steps == kMaxStepsPerFrame) {
+            frameNow = Time::physicsNow;  // the rest of the frame's time is dropped
+            break;
+        }
         Lifecycle::LeaveMarked();
         Time::delta = Time::stepLength;
         Time::now = Time::physicsNow += Time::stepLength;

@@ -8,6 +8,8 @@
 #include <memory>
 #include <system_error>
 
+#include "engine/core/Log.h"
+
 namespace engine {
 
 namespace fs = std::filesystem;
@@ -15,6 +17,8 @@ namespace fs = std::filesystem;
 namespace {
 
 using File = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
+
+constexpr const char* kNowhere = "/dev/null";  // as a folder: holds no file, and refuses every one
 
 [[noreturn]] void Fail(const char* what, const fs::path& file) {
     throw fs::filesystem_error(what, file, std::error_code(errno, std::generic_category()));
@@ -24,13 +28,14 @@ struct TemporaryFolder {
     fs::path path;
 
     TemporaryFolder() {
-        std::string name = fs::temp_directory_path() / "data-XXXXXX";
-        if (!mkdtemp(name.data())) Fail("Cannot make a folder", name);
-        path = name;
+        std::error_code missing;
+        std::string name = fs::temp_directory_path(missing) / "data-XXXXXX";
+        if (!missing && mkdtemp(name.data())) path = name;
+        else Log::Warning("No temporary folder can be made: nothing can be saved in this run.");
     }
     ~TemporaryFolder() {
         std::error_code ignored;
-        fs::remove_all(path, ignored);
+        if (!path.empty()) fs::remove_all(path, ignored);
     }
 };
 
@@ -41,7 +46,7 @@ fs::path dataFolder;
 const fs::path& Files::DataFolder() {
     if (dataFolder.empty()) {
         static const TemporaryFolder temporary;
-        dataFolder = temporary.path;
+        dataFolder = temporary.path.empty() ? kNowhere : temporary.path;
     }
     return dataFolder;
 }
@@ -65,9 +70,10 @@ std::string Files::ReadText(const fs::path& path) {
 void Files::WriteText(const fs::path& path, std::string_view text) {
     if (path.has_parent_path()) fs::create_directories(path.parent_path());
 
-    fs::path unfinished = path;
-    unfinished += ".new";
-    File file(std::fopen(unfinished.c_str(), "wb"), std::fclose);
+    // Under a name of its own: another instance may be writing the same file.
+    std::string unfinished = path.string() + ".XXXXXX";
+    const int descriptor = mkstemp(unfinished.data());
+    const File file(descriptor < 0 ? nullptr : fdopen(descriptor, "wb"), std::fclose);
     if (!file) Fail("Cannot write", path);
 
     // On the disk before it takes the old one's place, or a power cut could leave neither.

@@ -2,7 +2,6 @@
 
 #include <SDL.h>
 
-#include <filesystem>
 #include <memory>
 #include <string>
 
@@ -24,7 +23,7 @@ public:
     void HandleEvents();                    // between two frames
     void ShowFrame();
 
-    static std::filesystem::path DataFolder(const std::string& program);  // of the player who sits before it
+    static void UseUsersDataFolder(const std::string& program);  // without one, it warns and the temporary folder stays
 
 private:
     explicit Window(SDL_Window* window) : window(window) {}

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <regex>
 #include <set>
 #include <string>
 #include <vector>
@@ -43,6 +42,15 @@ std::shared_ptr<InputActions> PlayersActions() {
     return asset ? asset->inputActions : nullptr;
 }
 
+bool BeginsWithBindings(std::string_view json) {
+    for (const std::string_view token : {"{", "\"bindings\"", ":", "["}) {
+        json.remove_prefix(std::min(json.find_first_not_of(" \t\r\n"), json.size()));
+        if (!json.starts_with(token)) return false;
+        json.remove_prefix(token.size());
+    }
+    return true;
+}
+
 // The next save writes over what the player had, so the text goes elsewhere first.
 void KeepRefused(const std::string& text, std::string_view reason) {
     Preferences::SetText(ZELK_RebindSaveLoad::RefusedRebindsKey, text);
@@ -53,7 +61,14 @@ void KeepRefused(const std::string& text, std::string_view reason) {
 }
 
 void ZELK_RebindSaveLoad::Save() {
-    if (const auto actions = PlayersActions()) Preferences::SetText(RebindsKey, actions->OverridesAsJson());
+    const auto actions = PlayersActions();
+    if (!actions) return;
+
+    // With nothing loaded and nothing rebound, writing would only wipe out what a second instance has saved meanwhile.
+    const std::string overrides = actions->OverridesAsJson();
+    const bool untouched =
+        !Preferences::Has(RebindsKey) && !Preferences::Has(LegacyRebindsKey) && !ValidOverrides(*actions, overrides, false);
+    if (!untouched) Preferences::SetText(RebindsKey, overrides);
 }
 
 void ZELK_RebindSaveLoad::Load() {
@@ -81,8 +96,7 @@ void ZELK_RebindSaveLoad::Load() {
 
 bool ZELK_RebindSaveLoad::ValidOverrides(const InputActions& actions, std::string_view json, bool allowEmpty) {
     if (json.empty()) return allowEmpty;
-    static const std::regex kBeginning(R"(^\s*\{\s*"bindings"\s*:\s*\[)");
-    if (!std::regex_search(json.begin(), json.end(), kBeginning, std::regex_constants::match_continuous)) return false;
+    if (!BeginsWithBindings(json)) return false;
 
     const auto overrides = engine::Json::Read<BindingOverrides>(json);
     if (!overrides) return false;

@@ -42,14 +42,20 @@ InputAction* ZELK_UI_RebindInput::FindAction() const {
     return asset && asset->inputActions ? asset->inputActions->Find(action) : nullptr;
 }
 
-ZELK_UI_RebindInput::Target ZELK_UI_RebindInput::Resolve() const {
+ZELK_UI_RebindInput::Target ZELK_UI_RebindInput::FindBinding() const {
     InputAction* found = FindAction();
     if (!found || bindingId.empty()) return {};
     const InputBinding* wanted = found->Map().Owner().FindBinding(bindingId);
     for (int i = 0; i < std::ssize(found->Bindings()); ++i)
         if (&found->Bindings()[i] == wanted) return {found, i};
-    engine::Log::Error("Cannot find binding with ID '" + bindingId + "' on '" + action + "'");
     return {};
+}
+
+ZELK_UI_RebindInput::Target ZELK_UI_RebindInput::Resolve() const {
+    const Target target = FindBinding();
+    if (!target && FindAction() && !bindingId.empty())
+        engine::Log::Error("Cannot find binding with ID '" + bindingId + "' on '" + action + "'");
+    return target;
 }
 
 // What the row shows
@@ -63,7 +69,7 @@ void ZELK_UI_RebindInput::UpdateActionLabel() {
 void ZELK_UI_RebindInput::UpdateBindingDisplay() {
     if (*question && !rebindPrompt) return;  // the text of the binding shows the prompt
     std::string text, deviceLayout, controlPath;
-    if (const Target target = Resolve()) text = target.action->DisplayText(target.binding, &deviceLayout, &controlPath);
+    if (const Target target = FindBinding()) text = target.action->DisplayText(target.binding, &deviceLayout, &controlPath);
     if (bindingText) bindingText->Set(text);
     updateBindingUIEvent.Raise(*this, text, deviceLayout, controlPath);
 }

@@ -50,7 +50,8 @@ private:
     };
 
     engine::InputAction* FindAction() const;
-    Target Resolve() const;
+    Target FindBinding() const;
+    Target Resolve() const;  // the same, but an unknown binding is an error
     void Ask(Target target, bool allParts, const std::string& issue);
     void OnAnswer(Target target, bool allParts);
     engine::Routine AskAgain(Target target, bool allParts, std::string issue);

@@ -32,6 +32,15 @@ const std::string versionKey = prefPrefix + "Version";
 std::string KeyX(const std::string& control) { return prefPrefix + control + "_x"; }
 std::string KeyY(const std::string& control) { return prefPrefix + control + "_y"; }
 
+// The layout holds for this run in any case, and the editor has to close.
+void SaveOrWarn() {
+    try {
+        Preferences::Save();
+    } catch (const engine::PreferencesError& error) {
+        Log::Warning(std::string("ZELK: the places of the mobile controls could not be saved: ") + error.what());
+    }
+}
+
 bool IsMovableControl(const SceneObject& object) {
     return object.Get<Element>() &&
            (object.Get<ZELK_UIController>() || object.Get<ZELK_UI_Joystick>() || object.Get<ZELK_UI_SteeringWheelController>());
@@ -175,7 +184,7 @@ void ZELK_UI_MobileLayoutManager::SaveLayout() {
             Preferences::SetFloat(KeyY(control.id), place.y);
         }
     Preferences::SetInt(versionKey, LayoutVersion);
-    Preferences::Save();
+    SaveOrWarn();
 }
 
 void ZELK_UI_MobileLayoutManager::LoadLayout() {
@@ -195,7 +204,7 @@ void ZELK_UI_MobileLayoutManager::ClearSaved() {
         Preferences::Remove(KeyY(control.id));
     }
     Preferences::Remove(versionKey);
-    Preferences::Save();
+    SaveOrWarn();
 }
 
 void ZELK_UI_MobileLayoutManager::RestoreDefaults() {

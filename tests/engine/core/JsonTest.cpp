@@ -90,7 +90,8 @@ TEST(Json, KeepsDefaultsForWhatIsMissingOrDoesNotFit) {
 TEST(Json, RefusesWhatIsNoRecord) {
     for (const char* text : {"", "{", "null", "[1]", "{\"strength\":1e999}", "{\"strength\":1e39}", "{\"car\":\"\xff\"}"})
         EXPECT_FALSE(Json::Read<Damage>(text)) << text;
-    EXPECT_FALSE(Json::Read<Damage>(std::string(100000, '[')));
+    EXPECT_FALSE(Json::Read<Damage>("{\"a\":" + std::string(200000, '[') + std::string(200000, ']') + ",\"b\":1}"));
+    EXPECT_TRUE(Json::Read<Damage>("{\"car\":\"\\\"" + std::string(100, '[') + "\"}"));  // brackets in a text do not count
 }
 
 TEST(Fields, AreFoundByNameAndType) {

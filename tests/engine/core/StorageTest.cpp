@@ -108,3 +108,20 @@ TEST_F(PreferencesTest, KeepTheirValuesWhenSomethingFails) {
     Preferences::Save();
     EXPECT_NE(Files::ReadText(folder / "preferences.json").find("good"), std::string::npos);
 }
+
+TEST_F(PreferencesTest, KeepWhatASecondInstanceHasSaved) {
+    Files::WriteText(folder / "preferences.json", R"({"both":1,"gone":1})");
+    Preferences::SetInt("both", 1);
+    Preferences::SetInt("ours", 2);
+    Preferences::Remove("gone");
+    Files::WriteText(folder / "preferences.json", R"({"both":5,"gone":1,"theirs":3})");
+    Preferences::Save();
+    EXPECT_EQ(Files::ReadText(folder / "preferences.json"), R"({"both":5,"ours":2,"theirs":3})");
+}
+
+TEST_F(PreferencesTest, SetAsideAFileThatIsNestedTooDeeply) {
+    Files::WriteText(folder / "preferences.json", "{\"a\":" + std::string(200000, '[') + std::string(200000, ']') + "}");
+    Preferences::SetInt("runs", 1);
+    Preferences::Save();
+    EXPECT_EQ(Files::ReadText(folder / "preferences.json"), R"({"runs":1})");
+}

@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <cmath>
+#include <thread>
+
 #include "tests/engine/core/Trace.h"
 
 using namespace engine;
@@ -77,4 +81,25 @@ TEST(Application, RunsNoFrameWhilePaused) {
     run.Frames();
     EXPECT_EQ(Time::FrameCount(), 1);
     EXPECT_EQ(component.heard, (Lines{"paused", "back"}));
+}
+
+TEST(Time, DoesNotCatchUpAfterAStall) {
+    int steps = 0;
+    Application app{{.simulate = [&] { ++steps; }}};  // on the machine's clock
+    Time::stepLength = 0.01f;
+    app.RunFrame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    steps = 0;
+    app.RunFrame();
+    EXPECT_NEAR(steps, 10, 1);
+}
+
+TEST(Time, EndsEachFrameWhateverItsScaleAndStep) {
+    TestRun run;
+    for (const auto& [scale, step] : {std::pair{kNoLimit, 0.02f}, {std::nanf(""), 0.02f}, {1.0f, 1e-30f}}) {
+        Time::scale = scale;
+        Time::stepLength = step;
+        run.Frames();
+    }
+    EXPECT_NEAR(Time::Now(), Time::PhysicsNow(), 0.02);
 }

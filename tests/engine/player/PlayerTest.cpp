@@ -112,4 +112,9 @@ TEST(Player, WritesThePictureOfTheLastFrame) {
     EXPECT_EQ(header[18] << 8 | header[19], 1920);
     EXPECT_EQ(header[22] << 8 | header[23], 1080);
     EXPECT_EQ(Start({"--seconds", "0.1", "--picture", "/dev/null/last.png"}).exitCode, 1);
+
+    const std::filesystem::path folder = Files::DataFolder() / "empty";
+    std::filesystem::create_directory(folder);
+    EXPECT_EQ(Start({"--seconds", "0.1", "--picture", folder.string()}).exitCode, 1);
+    EXPECT_TRUE(std::filesystem::is_directory(folder));
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/core/Files.h"
 #include "engine/core/Preferences.h"
 #include "input/rebinding/ZELK_BindingRules.h"
 #include "input/rebinding/ZELK_RebindSaveLoad.h"
@@ -42,6 +43,13 @@ TEST(RebindsOfAPlayer, SurviveARestart) {
     EXPECT_EQ(PathOf(player.actions, "Vehicle/Brake"), "<Keyboard>/s");
 }
 
+TEST_F(Rebinds, AreOnTheDiskOnceTheAppIsPaused) {
+    ZELK_SceneManager::Instance();
+    player.actions.Find("Vehicle/Throttle")->OverridePath(0, "<Keyboard>/f9");
+    player.app.SetPaused(true);
+    EXPECT_NE(engine::Files::ReadText(engine::Files::DataFolder() / "preferences.json").find("<Keyboard>/f9"), std::string::npos);
+}
+
 TEST_F(Rebinds, TakeOverTheTextOfOlderBuilds) {
     player.actions.Find("Vehicle/Throttle")->OverridePath(0, "<Keyboard>/u");
     const std::string text = player.actions.OverridesAsJson();
@@ -57,6 +65,7 @@ TEST_F(Rebinds, KeepATextThatCannotBeLoaded) {
     const std::string unknown = "00000000-0000-0000-0000-000000000001";
     for (const std::string& text : {
              std::string("not JSON"),
+             std::string(200000, ' ') + "not JSON",
              std::string(R"({"version":1,"bindings":[]})"),
              R"({"bindings":[{"id":")" + known + R"("}]})",
              R"({"bindings":[{"id":")" + known + R"(","path":"<Keyboard>/x"},{"id":")" + unknown + R"(","path":"<Keyboard>/y"}]})",

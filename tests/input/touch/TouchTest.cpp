@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "engine/core/Files.h"
 #include "engine/core/Preferences.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Time.h"
@@ -223,4 +224,19 @@ TEST_F(Phone, ASafeAreaLeavesRoomForNotches) {
     EXPECT_EQ(element.anchorMin, Vector2(0.07f, 0.04f));
     EXPECT_EQ(element.anchorMax, Vector2(0.98f, 0.96f));
     engine::Screen::covered = {};
+}
+
+TEST_F(Phone, TheEditorClosesAlsoWhenNothingCanBeSaved) {
+    const std::filesystem::path before = engine::Files::DataFolder();
+    engine::Files::SetDataFolder(before / "lost");
+    std::filesystem::remove(before / "lost");
+    engine::Files::WriteText(before / "lost", "no folder");
+
+    player.app.RunFrame();
+    editor->EnterEditMode();
+    editor->CommitDrag(*controls->FindChild("throttle")->Get<Element>());
+    editor->ExitEditMode();
+    EXPECT_TRUE(touch->Enabled());
+    EXPECT_NO_THROW(editor->RestoreDefaults());
+    engine::Files::SetDataFolder(before);
 }
