@@ -2,7 +2,7 @@
 //
 //     TestWorld world;
 //     TestDriver driver(content::Sedan());
-//     driver.wishes->throttleInput = 1;
+//     driver.inputs->throttleInput = 1;
 //     world.RunSeconds(5);
 #pragma once
 
@@ -43,7 +43,7 @@ private:
     engine::Application app;
 };
 
-// A car in the scene that does what the wishes say, through the same aids as for the player.
+// A car in the scene that does what the inputs say, through the same aids as for the player.
 struct TestDriver {
     ZELK_CarController& car;
     engine::Shared<ZELK_Inputs> inputs;
