@@ -1,5 +1,6 @@
 #include "content/Content.h"
 
+#include "content/panels/Fonts.h"
 #include "content/scenes/Scenes.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/InputContent.h"
@@ -12,6 +13,7 @@ void content::RegisterContent() {
     AddSettings();
     AddGrounds();
     AddInputActions();
+    AddFonts();
     AddVehicles();
     AddScenes();
 }

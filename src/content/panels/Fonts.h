@@ -1,0 +1,7 @@
+#pragma once
+
+namespace content {
+
+void AddFonts();  // the assets of ZELK_UIFonts
+
+}

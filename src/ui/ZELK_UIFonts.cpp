@@ -1,0 +1,8 @@
+#include "ui/ZELK_UIFonts.h"
+
+#include "engine/core/Assets.h"
+#include "engine/ui/Panels.h"
+
+using namespace engine;
+
+std::shared_ptr<PanelSkin> ZELK_UIFonts::DiagnosticSkin() { return Assets::Load<PanelSkin>("ZELK Fonts/ZELK_Diagnostics"); }
