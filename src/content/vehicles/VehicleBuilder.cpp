@@ -201,6 +201,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root, spec);
+    AddDamage(root, spec, looks);  // after the lamps, which it lists
     if (spec.ai) AddDriver(car);
     return car;
 }

@@ -15,5 +15,6 @@ ZELK_CarController& BuildVehicle(const VehicleSpec& spec);  // a template
 
 VehicleLooks AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);  // its steps that are seen
 void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
+void AddDamage(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);
 
 }

@@ -1,0 +1,98 @@
+// What a crash can do to a vehicle: the panels that dent, the parts that come loose, and the drive that suffers.
+
+#include "content/settings/Grounds.h"
+#include "content/vehicles/VehicleBuilder.h"
+#include "content/vehicles/VehicleLooks.h"
+#include "content/vehicles/VehicleSpec.h"
+#include "damage/ZELK_Damage.h"
+#include "damage/ZELK_DetachablePart.h"
+#include "effects/lights/ZELK_Light.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/RigidBody.h"
+#include "engine/render/MeshVisual.h"
+#include "engine/render/SkinVisual.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "wheels/ZELK_WheelCollider.h"
+
+using namespace engine;
+
+namespace {
+
+using content::Hinge;
+using content::VehicleLooks;
+using content::VehicleSpec;
+using PartType = ZELK_DetachablePart::DetachablePartType;
+
+constexpr float kHarmlessSpeed = 2.5f;  // m/s against a wall that leave no mark
+constexpr float kLidLiftSpeed = 22;     // m/s at which the wind lifts a loose bonnet or boot lid
+
+PartType TypeOf(Hinge::Kind kind) {
+    switch (kind) {
+        case Hinge::Kind::Hood: return PartType::Hood;
+        case Hinge::Kind::Trunk: return PartType::Trunk;
+        case Hinge::Kind::Door: return PartType::Door;
+        case Hinge::Kind::FrontBumper: return PartType::Bumper_F;
+        case Hinge::Kind::RearBumper: return PartType::Bumper_R;
+        default: return PartType::Other;
+    }
+}
+
+void SetHinge(Joint& joint, const Hinge& hinge) {
+    ZELK_Joint::LockPart(joint);
+    joint.angularX = Joint::Motion::Limited;
+    joint.lowX = hinge.low;
+    joint.highX = hinge.high;
+    joint.axis = hinge.axis;
+}
+
+// N m per m/s about the hinge, against the lid's weight.
+Vector3 WindOnLid(const VehicleLooks::Part& lid, float mass) {
+    const Vector3 weightTorque = glm::cross(lid.box.Center(), mass * Physics::gravity);
+    return -lid.hinge.axis * glm::dot(weightTorque, lid.hinge.axis) / kLidLiftSpeed;
+}
+
+ZELK_DetachablePart& HangOnHinge(const VehicleLooks::Part& looks) {
+    auto& box = looks.object->AddChild("Collider").Add<BoxCollider>();
+    box.center = looks.box.Center();
+    box.size = 2.0f * looks.box.Half();
+    box.material = content::HullMaterial();
+
+    auto& part = looks.object->Add<ZELK_DetachablePart>();
+    part.SetUpForAuthoring();
+    part.partType = TypeOf(looks.hinge.kind);
+    part.COM->SetLocalPosition(box.center);
+    SetHinge(*part.Joint(), looks.hinge);
+    if (part.partType == PartType::Hood || part.partType == PartType::Trunk)
+        part.addTorqueAfterLoose = WindOnLid(looks, part.Rigid()->mass);
+    return part;
+}
+
+// By hand: left to itself, the module would also dent the steering wheel, the needles, the driver and the spare wheel.
+void ListWhatBreaks(ZELK_Damage& damage, const SceneObject& root, const VehicleLooks& looks) {
+    damage.automaticInstallation = false;
+    damage.meshFilters.assign(looks.panels.begin(), looks.panels.end());
+    if (looks.skinnedBonnet) damage.skinnedMeshRenderers = {looks.skinnedBonnet};
+    for (const VehicleLooks::Part& part : looks.parts) damage.parts.emplace_back(&HangOnHinge(part));
+    root.Each<ZELK_Light>([&](ZELK_Light& lamp) { damage.lights.emplace_back(&lamp); }, Inactive::Include);
+    root.Each<ZELK_WheelCollider>([&](ZELK_WheelCollider& wheel) { damage.wheels.emplace_back(&wheel); }, Inactive::Include);
+}
+
+// The module counts N s, and the same mishap brings a heavy vehicle more of them.
+void SetToughness(ZELK_Damage& damage, const VehicleSpec& spec) {
+    damage.minimumCollisionImpulse = spec.mass * kHarmlessSpeed / ZELK_Damage::kImpulseUnit;
+    damage.partDamageMultiplier = 2.6f;
+    damage.lightDamageMultiplier = 2;
+}
+
+}
+
+void content::AddDamage(SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks) {
+    auto& damage = root.AddChild("Damage").Add<ZELK_Damage>();
+    damage.SetUpForAuthoring();
+    ListWhatBreaks(damage, root, looks);
+    SetToughness(damage, spec);
+    damage.softBodyDeformation = damage.mechanicalDamage = true;
+    damage.skinnedMeshDeformation = looks.skinnedBonnet != nullptr;
+    damage.wheelDamageMode = ZELK_Damage::WheelDamageMode::Mechanical;
+}
