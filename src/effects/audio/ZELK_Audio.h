@@ -23,6 +23,8 @@ public:
     void InflateWheel() {}
     void PlayWheelBump(engine::Vector3 /*worldPoint*/, float /*strength*/) {}
     std::shared_ptr<engine::AudioGroup> GroupFor(ZELK_AudioCategory) const { return nullptr; }
+    static std::shared_ptr<engine::AudioGroup> GroupFor(std::shared_ptr<engine::AudioGroup>, ZELK_AudioCategory) { return nullptr; }
+    float EngineOverrun01() const { return 0; }
     int EffectivePriority(int basePriority) const { return std::clamp(basePriority, 0, 256); }
 
     // All vehicles, through the mixer of the package
