@@ -117,7 +117,6 @@ void ZELK_Light::UpdateFlare(Flare& flare) {
     const Vector3 toCamera = camera->Host().Position() - Host().Position();
     const float share = FlareShare(AngleBetween(Host().Forward(), toCamera), glm::length(toCamera), flareHalfDistance);
     finalFlareBrightness = std::max(0.0f, flareBrightness * share);
-    flare.fadeByShape = false;
     flare.intensity = currentIntensity * finalFlareBrightness;
 }
 

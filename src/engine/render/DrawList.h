@@ -14,6 +14,7 @@ class Light;
 class Material;
 class Probe;
 class Properties;
+class Shelter;
 class Visual;
 struct Quality;
 
@@ -40,6 +41,7 @@ struct DrawList {
         Vector3 color;
         Vector3 direction;
         float cosine = -1;  // of half the beam's angle; -1: to all sides
+        Vector3 stretch;    // the light's up, scaled: adding a direction's part along it makes a flat beam round
     };
 
     // Tiled light culling: the screen is cut into tiles, each with a mask of the lights that reach it.
@@ -55,9 +57,10 @@ struct DrawList {
     Vector3 toSun = kUp;
     Vector3 sun;  // its light, linear like all colours here
     Vector3 above, horizon, below;
-    float fog = 0;                 // 0..1
-    int shadowSize = 0;            // pixels, 0: none
-    Matrix4 eyeToShadow;           // to -1..1 on each axis of the shadow map
+    float fog = 0;        // 0..1
+    int shadowSize = 0;   // pixels, 0: none
+    Matrix4 eyeToShadow;  // to -1..1 on each axis of the shadow map
+    const Shelter* shelter = nullptr;
     const Probe* probe = nullptr;  // reflection probe for what lies in its box
 
     void Collect(const View& view, const Quality& quality);
@@ -77,7 +80,6 @@ private:
     void CollectParticles();
     void CollectFlares();
     void CollectLights(int most);
-    void FindProbe();
     void MarkTiles(const LightItem& lamp, std::uint32_t bit);
     void Add(const Item& item, std::span<const std::shared_ptr<Material>> materials, bool inView, bool casts);
     void Sort();

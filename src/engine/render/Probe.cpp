@@ -8,6 +8,12 @@
 
 namespace engine {
 
+namespace {
+
+constexpr int kSides = 6;
+
+}
+
 int Probe::Capture() { return ++state->asked; }
 
 bool Probe::Done(int capture) const { return capture <= state->done; }
@@ -17,18 +23,25 @@ void Probe::DrawAll(bool pictures) {
         State& state = *probe->state;
         if (state.done == state.asked) continue;
         if (state.side == 0) state.begun = state.asked;
-        const int last = !pictures ? state.side : probe->slicing == 1 ? state.side + 1 : 6;
+        const int last = !pictures ? state.side : probe->slicing == 1 ? state.side + 1 : kSides;
         for (; state.side < last; ++state.side) probe->DrawCubeFace(state.side);
-        if (pictures && state.side < 6) continue;
+        if (pictures && state.side < kSides) continue;
         state.side = 0;
         state.done = state.begun;
+        state.postponed = !pictures;
     }
+}
+
+void Probe::DrawPostponed() {
+    for (Probe* probe : All())
+        if (std::exchange(probe->state->postponed, false))
+            for (int side = 0; side < kSides; ++side) probe->DrawCubeFace(side);
 }
 
 void Probe::DrawCubeFace(int side) {
     // Looking up the cube with y turned over lets every side be an ordinary left-handed picture.
-    static const Quaternion kTurns[6] = {Facing(kRight),         Facing(-kRight),  Facing(-kUp, kForward),
-                                         Facing(kUp, -kForward), Facing(kForward), Facing(-kForward)};
+    static const Quaternion kTurns[kSides] = {Facing(kRight),         Facing(-kRight),  Facing(-kUp, kForward),
+                                              Facing(kUp, -kForward), Facing(kForward), Facing(-kForward)};
     static DrawList list;
     const Quality& quality = Graphics::Qualities()[Graphics::QualityIndex()];
     list.Collect({.eye = Host().Position(),

@@ -22,6 +22,7 @@
 #include "engine/render/ComputeShader.h"
 #include "engine/render/Decal.h"
 #include "engine/render/DetailLevels.h"
+#include "engine/render/Flare.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
 #include "engine/render/LineVisual.h"
@@ -29,6 +30,7 @@
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/Probe.h"
 #include "engine/render/Shader.h"
+#include "engine/render/Shelter.h"
 #include "engine/render/Texture.h"
 
 using namespace engine;
@@ -221,6 +223,50 @@ TEST_F(Pictures, LampsLightTheirOwnPlaceAndTheFarVertexOnesGoFirst) {
     EXPECT_GT(Mean(*camera, 0.27f, 0.4f, 0.35f, 0.6f).g, lit);
 }
 
+TEST_F(Pictures, AFlatSpotLightsAWideLowBand) {
+    Show(Mesh::Cube(), Material::Plain()).Host().SetLocalScale({20, 20, 1});
+    camera->Draw();
+    const float unlit = Mean(*camera, 0.49f, 0.7f, 0.51f, 0.72f).g;
+
+    auto& spot = World::Create("Spot").Add<Light>();
+    spot.kind = Light::Kind::Spot;
+    spot.angle = 80;
+    spot.flatness = 4;
+    camera->Draw();
+    EXPECT_GT(Mean(*camera, 0.62f, 0.49f, 0.64f, 0.51f).g, unlit + 0.1f);    // 15 degrees aside
+    EXPECT_NEAR(Mean(*camera, 0.49f, 0.72f, 0.51f, 0.74f).g, unlit, 0.02f);  // and above
+}
+
+TEST_F(Pictures, AWallHidesAFlare) {
+    SceneObject& lamp = World::Create("Lamp");
+    lamp.SetPosition({0, 0, 20});
+    lamp.Add<Light>();
+    auto& flare = lamp.Add<Flare>();
+    flare.intensity = 1;
+    flare.size = 0.5f;
+    camera->Draw();
+    EXPECT_GT(Mean(*camera, 0.49f, 0.48f, 0.51f, 0.52f).r, 0.2f);
+
+    Show(Mesh::Cube(), Flat(kBlack), {0, 0, 18}).Host().SetLocalScale({9, 9, 0.2f});
+    camera->Draw();
+    EXPECT_LT(Mean(*camera, 0.49f, 0.48f, 0.51f, 0.52f).r, 0.01f);
+}
+
+TEST_F(Pictures, DaylightEntersAShelterOnlyAtItsEnds) {
+    Show(Mesh::Cube(), Material::Plain()).Host().SetLocalScale({20, 20, 1});
+    auto& shelter = World::Create("Shelter").Add<Shelter>();
+    shelter.Host().SetPosition({5, 0, 5});
+    shelter.Host().SetRotation(TurnAbout(kUp, 90));  // it begins in the middle of the picture, and leads to the right
+    shelter.size = {4, 2, 10};
+    shelter.depth = 0.5f;
+    camera->Draw();
+    const auto grey = [&](float x, float y) { return Mean(*camera, x, y, x + 0.01f, y + 0.02f).g; };
+    const float outside = grey(0.3f, 0.5f);
+    EXPECT_GT(grey(0.51f, 0.5f), 0.7f * outside);
+    EXPECT_LT(grey(0.9f, 0.5f), 0.1f * outside);
+    EXPECT_GT(grey(0.9f, 0.9f), 0.9f * outside);
+}
+
 TEST_F(Pictures, FarThingsShowTheirSimplerVisual) {
     MeshVisual &fine = Show(Mesh::Cube(), Flat({1, 0, 0, 1})), &coarse = Show(Mesh::Cube(), Flat({0, 1, 0, 1}));
     auto& levels = World::Create("Levels").Add<DetailLevels>();
@@ -242,8 +288,7 @@ TEST_F(Pictures, FarThingsShowTheirSimplerVisual) {
     }
 }
 
-TEST_F(Pictures, MirrorsShowWhatTheProbeSaw) {
-    Graphics::Start(Graphics::Pictures::Always);
+TEST_F(Pictures, MirrorsShowWhatTheProbeSawWithAndWithoutAWindow) {
     const auto mirror = std::make_shared<Material>(std::make_shared<Shader>(Shader::Plain()));
     mirror->Set("_Metal", 1);
     mirror->Set("_Roughness", 0.05f);
@@ -253,23 +298,28 @@ TEST_F(Pictures, MirrorsShowWhatTheProbeSaw) {
     Show(Mesh::Cube(), Flat({1, 0, 0, 1}), {-12, 0, 4}).Host().SetLocalScale({1, 20, 20});
     Show(Mesh::Cube(), Flat({0, 1, 0, 1}), {12, 0, 4}).Host().SetLocalScale({1, 20, 20});
 
-    auto& probe = World::Create("Probe").Add<Probe>();
-    probe.Host().SetPosition({0, 0, 4});
-    probe.layers = ~(1u << 3);
-    probe.resolution = 32;
-    const int capture = probe.Capture();
-    for (int side = 0; side < 6; ++side) {
-        EXPECT_FALSE(probe.Done(capture));
-        app.RunFrame();
-    }
-    EXPECT_TRUE(probe.Done(capture));
+    for (const auto& [pictures, frames] : {std::pair{Graphics::Pictures::OnRequest, 1}, {Graphics::Pictures::Always, 6}}) {
+        Graphics::Start(pictures);
+        camera->target = Texture::Target(160, 90);
+        auto& probe = World::Create("Probe").Add<Probe>();
+        probe.Host().SetPosition({0, 0, 4});
+        probe.layers = ~(1u << 3);
+        probe.resolution = 32;
+        const int capture = probe.Capture();
+        for (int frame = 0; frame < frames; ++frame) {
+            EXPECT_FALSE(probe.Done(capture));
+            app.RunFrame();
+        }
+        EXPECT_TRUE(probe.Done(capture));
 
-    camera->Draw();
-    const Color left = Mean(*camera, 0.42f, 0.45f, 0.46f, 0.55f), right = Mean(*camera, 0.54f, 0.45f, 0.58f, 0.55f);
-    EXPECT_GT(left.r, 0.5f);
-    EXPECT_LT(left.g, 0.2f);
-    EXPECT_GT(right.g, 0.5f);
-    EXPECT_LT(right.r, 0.2f);
+        camera->Draw();
+        const Color left = Mean(*camera, 0.42f, 0.45f, 0.46f, 0.55f), right = Mean(*camera, 0.54f, 0.45f, 0.58f, 0.55f);
+        EXPECT_GT(left.r, 0.5f);
+        EXPECT_LT(left.g, 0.2f);
+        EXPECT_GT(right.g, 0.5f);
+        EXPECT_LT(right.r, 0.2f);
+        World::DestroyNow(&probe.Host());
+    }
     EXPECT_TRUE(complaints.empty());
 }
 

@@ -1,5 +1,7 @@
-// A round glow that is brightest in its middle.
+// The glare of a lamp: a hot core in a soft halo, with six faint rays.
 
-float away = length(uv * 2.0 - 1.0);
+vec2 place = uv * 2.0 - 1.0;
+float away = length(place), halo = max(1.0 - away, 0.0);
+float rays = pow(abs(cos(3.0 * atan(place.y, place.x + 1e-6))), 24.0);
 surface.color = vertexColor.rgb;
-surface.alpha = pow(max(1.0 - away, 0.0), 3.0) + 0.6 * (1.0 - smoothstep(0.0, 0.16, away));
+surface.alpha = halo * halo * (0.06 / (0.05 + 6.0 * away * away) + 0.12 * halo + 0.12 * rays * halo);

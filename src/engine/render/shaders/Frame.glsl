@@ -7,6 +7,7 @@ layout(std140, binding = 0) uniform Frame {
     mat4 eyeToClip;
     mat4 clipToEye;
     mat4 eyeToShadow;
+    mat4 eyeToShelter;
     vec3 eye;                   // in the world, m
     float seconds;              // of the game's clock, anew each hour
     vec3 toSun;
@@ -21,5 +22,8 @@ layout(std140, binding = 0) uniform Frame {
     float probeLevels;          // mipmaps of the reflection probe; 0 without one
     vec3 probePosition;         // from the eye, m
     vec3 probeHalfSize;         // m
+    vec3 shelterHalfSize;       // m; 0 without one
+    float shelterDepth;         // m
+    vec3 shelterAmbient;
     vec2 tilesPerPixel;         // of the light culling
 };

@@ -2,6 +2,11 @@
 
 const float kSunPower = 1.9, kSkyPower = 0.42;
 
+float Daylight() {
+    vec3 inside = shelterHalfSize - abs((eyeToShelter * vec4(fromEye, 1.0)).xyz);
+    return all(greaterThan(inside, vec3(0))) ? exp(-inside.z / shelterDepth) : 1.0;
+}
+
 float SunShadow(vec3 normal) {
     if (shadowTexel == 0.0 || object[3].x == 0.0) return 1.0;
     // Asking a little above the surface keeps it from shadowing itself.
@@ -23,7 +28,7 @@ vec3 SampleEnvironment(vec3 direction, float roughness, int cloudOctaves) {
         return seen * seen;
     }
     vec3 light = Surroundings(direction, roughness);
-    return cloudOctaves > 0 ? AddClouds(light, direction, cloudOctaves) : light;
+    return mix(shelterAmbient, cloudOctaves > 0 ? AddClouds(light, direction, cloudOctaves) : light, daylight);
 }
 
 // The Lambert (x) and GGX (y, Walter et al. 2007) terms of one light; y is still to be multiplied by the specular colour.
@@ -33,6 +38,24 @@ vec2 DirectBrdf(vec3 n, vec3 l, float roughness) {
     float a2 = pow(max(roughness, 0.04), 4.0), nh = max(dot(n, h), 0.0), lh = max(dot(l, h), 0.0);
     float d = nh * nh * (a2 - 1.0) + 1.0;
     return vec2(facing, facing * a2 / (d * d * max(0.1, lh * lh) * (4.0 * roughness + 2.0)));
+}
+
+// What a rough surface throws back towards a light beyond Lambert's share (Oren and Nayar 1994, in Fujii's form).
+// It is why a driver sees the road by headlights that only graze it.
+float Backscatter(vec3 n, vec3 l, float roughness) {
+    float nl = max(dot(n, l), 0.0), nv = max(dot(n, toEye), 0.001);
+    return 0.55 * roughness * roughness * max(dot(l, toEye) - nl * nv, 0.0) * nl / max(nl, nv);
+}
+
+// How much of a light arrives, by the angle to its beam and by its distance; l points towards it.
+float Attenuation(Light light, vec3 l, float distanceSquared) {
+    float beam = 1.0;
+    if (light.cosine >= 0.0) {
+        vec3 inRoundBeam = normalize(l + light.stretch * dot(l, light.stretch));
+        beam = smoothstep(light.cosine, mix(light.cosine, 1.0, 0.8), -dot(inRoundBeam, light.direction));
+    }
+    float far2 = distanceSquared / (light.range * light.range), edge = max(1.0 - far2 * far2, 0.0);
+    return beam * edge * edge / (0.4 + 7.0 * far2);
 }
 
 // Fresnel and geometry terms of image-based specular light, by the analytic fit of Karis (2014).
@@ -51,9 +74,9 @@ void Illuminate(Surface s, out vec3 diffuse, out vec3 specular) {
 
     float share = SunShadow(normalize(meshNormal));
     vec3 upper = Paler(mix(skyHorizon, skyAbove, 0.35), 0.45);
-    vec3 sunlight = sun * kSunPower;
+    vec3 sunlight = sun * (kSunPower * daylight * daylight);
     vec3 lower = skyBelow * (1.0 + 2.4 * sunlight * max(toSun.y, 0.0));      // the ground throws sunlight up
-    vec3 sky = mix(lower, upper, 0.5 + 0.5 * n.y) * kSkyPower;
+    vec3 sky = mix(shelterAmbient, mix(lower, upper, 0.5 + 0.5 * n.y) * kSkyPower, daylight);
     vec2 fromSun = DirectBrdf(n, toSun, s.roughness) * share;
     vec3 bounced = reflect(-toEye, n);
     diffuse = body * (sky + sunlight * fromSun.x);
@@ -64,14 +87,11 @@ void Illuminate(Surface s, out vec3 diffuse, out vec3 specular) {
         int i = findLSB(reach);
         reach &= reach - 1u;
         vec3 way = lights[i].position - fromEye;
-        float range = lights[i].range, far2 = dot(way, way) / (range * range);
-        vec3 l = normalize(way);
-        float cosine = lights[i].cosine;
-        float beam = cosine < 0.0 ? 1.0 : smoothstep(cosine, mix(cosine, 1.0, 0.8), dot(-l, lights[i].direction));
-        float edge = max(1.0 - far2 * far2, 0.0);
-        vec2 back = DirectBrdf(n, l, s.roughness) * beam * edge * edge / (0.4 + 7.0 * far2);
-        diffuse += body * lights[i].color * back.x;
-        specular += f0 * lights[i].color * back.y;
+        vec3 l = normalize(way), arriving = lights[i].color * Attenuation(lights[i], l, dot(way, way));
+        vec2 back = DirectBrdf(n, l, s.roughness);
+        diffuse += body * arriving * (back.x + Backscatter(n, l, s.roughness));
+        specular += f0 * arriving * back.y;
+        if (s.clearCoat > 0.0) specular += 0.04 * s.clearCoat * arriving * DirectBrdf(normalize(meshNormal), l, 0.12).y;
     }
 
     if (s.clearCoat > 0.0) {
@@ -88,6 +108,7 @@ void main() {
     distanceToEye = length(fromEye);
     toEye = -fromEye / distanceToEye;
     position = eye + fromEye;
+    daylight = Daylight();
     Surface s = Surface(vec3(0.8), 1.0, 0.0, 0.6, 1.0, 0.0, vec3(0), normalize(meshNormal));
     if (!gl_FrontFacing) s.normal = -s.normal;
 #if DECAL
@@ -103,7 +124,7 @@ void main() {
 #endif
 
     float clear = exp(-distanceToEye * fogDensity * 0.02);
-    vec3 fog = clear < 1.0 ? SkyLight(normalize(vec3(-toEye.x, max(-toEye.y, 0.03), -toEye.z)), 0.3) : vec3(0);
+    vec3 fog = clear < 1.0 ? SkyLight(normalize(vec3(-toEye.x, max(-toEye.y, 0.03), -toEye.z)), 0.3) * daylight : vec3(0);
 #if LIT
     vec3 diffuse, specular;
     Illuminate(s, diffuse, specular);

@@ -20,6 +20,7 @@ struct Light {
     vec3 color;
     vec3 direction;
     float cosine;           // of half the beam; below 0: to all sides
+    vec3 stretch;           // see DrawList::LightItem
 };
 layout(binding = 2) uniform samplerCube probe;
 layout(std140, binding = 1) uniform Lights { Light lights[MAX_LIGHTS]; };
@@ -38,6 +39,7 @@ struct Surface {
 vec3 position;              // in the world, m
 vec3 toEye;                 // of length 1
 float distanceToEye;        // m
+float daylight;             // 0..1, share of the sky's light that comes here; below 1 in a shelter
 
 // Metres on the surface, for patterns of the ground: seen from above, or, where it stands upright, from the side.
 vec2 OnSurface() {
