@@ -167,7 +167,7 @@ const char* ZELK_CrashCamera::ExitReason() {
     if (cancelOnInput && NewlyPressed()) return "input";
     if (elapsed < minimumDuration) return nullptr;
 
-    const ZELK_DeformationSolver* const bodywork = subject->DeformationSolver();
+    ZELK_DeformationSolver* const bodywork = subject->DeformationSolver();
     return bodywork && bodywork->IslandsBuilt() && bodywork->IsFullySettled() ? "settled" : nullptr;
 }
 
