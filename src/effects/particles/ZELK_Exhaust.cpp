@@ -240,6 +240,5 @@ void ZELK_Exhaust::LensFlare() {
     const float angle = AngleBetween(Host().Forward(), toCamera);
     const float seen = angle == 0 ? 1 : kFullFlareDistance / glm::length(toCamera) * (1 - angle / kFlareAngle);
     finalFlareBrightness = std::max(flareBrightness * seen, 0.0f);
-    lensFlare_SRP->fadeByShape = false;
     lensFlare_SRP->intensity = finalFlareBrightness * flameLight->intensity;
 }
