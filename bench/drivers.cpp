@@ -1,5 +1,5 @@
 // AI drivers on the road of FreeDrive. Cost: what their decisions take of a physics step, with all cars in each other's sight.
-// Traffic: ten minutes of it, and what went wrong; every touch and every second beside the road counts.
+// Traffic: five minutes of the scene's three cars, the player's with a driver, and so many more saloons 200 m apart.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -10,6 +10,7 @@
 #include "content/Content.h"
 #include "content/scenery/RoadLine.h"
 #include "content/scenes/FreeDrive.h"
+#include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "content/vehicles/Vehicles.h"
 #include "engine/core/Allocations.h"
@@ -20,11 +21,11 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/car/ZELK_OtherAddons.h"
 
 using namespace engine;
 
@@ -58,9 +59,8 @@ public:
 struct Road {
     Application app{
         {.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}};
-    std::vector<ZELK_AI*> drivers;
 
-    explicit Road(int count) {
+    Road(int count, float apart) {  // m
         Time::frameLength = Time::stepLength = kStep;
         Scenes::Load(content::kFreeDrive);
         app.RunFrame();
@@ -69,11 +69,8 @@ struct Road {
         spec.ai = true;
         const ZELK_CarController& model = content::BuildVehicle(spec);
         for (int i = 0; i < count; ++i) {
-            const auto place = content::FreeDriveRoad().At(150 + 15 * static_cast<float>(i));
-            ZELK_CarController& car = World::Instantiate(model, place.position + kUp * 0.5f, Facing(place.forward));
-            drivers.push_back(car.OtherAddonsManager()->AI());
-            drivers.back()->agressiveness = 1 + static_cast<float>(i % 3);
-            drivers.back()->maxThrottle = 1 - 0.1f * static_cast<float>(i % 6);
+            const auto place = content::FreeDriveRoad().At(150 + apart * static_cast<float>(i));
+            World::Instantiate(model, place.position + kUp * 0.5f, Facing(place.forward));
         }
         World::Create("End").Add<End>();
     }
@@ -81,7 +78,7 @@ struct Road {
 };
 
 void Decisions(benchmark::State& state) {
-    Road road(static_cast<int>(state.range(0)));
+    Road road(static_cast<int>(state.range(0)), 15);
     for (int i = 0; i < 1500; ++i) road.app.RunFrame();
     cost = {};
     for (auto _ : state) {
@@ -95,34 +92,51 @@ void Decisions(benchmark::State& state) {
 }
 BENCHMARK(Decisions)->Arg(1)->Arg(8)->Arg(32)->Iterations(2000)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
+// What one car did
+struct Trip {
+    const ZELK_CarController* car;
+    double distance = 0;                              // m
+    double beside = 0, stopped = 0, longestStop = 0;  // s
+
+    void Advance() {
+        constexpr float kRoadside = 4, kStanding = 3;  // m from the middle, km/h
+        const Vector3 position = car->Host().Position();
+        const auto place = content::FreeDriveRoad().At(content::FreeDriveRoad().NearestTo(position));
+        distance += car->speed / kKphPerMps * kStep;
+        if (std::abs(glm::dot(position - place.position, place.right)) > kRoadside) beside += kStep;
+        stopped = car->speed < kStanding ? stopped + kStep : 0;
+        longestStop = std::max(longestStop, stopped);
+    }
+};
+
+int touches;  // each counts twice: both cars are told
+void CountTouch(ZELK_CarController&, const Collision& collision) { touches += collision.body != nullptr; }
+
 void Traffic(benchmark::State& state) {
-    static int touches;
-    touches = 0;
+    constexpr double kSeconds = 300;
     for (auto _ : state) {
-        Road road(static_cast<int>(state.range(0)));
-        const auto count = [](ZELK_CarController&, const Collision& collision) { touches += collision.body != nullptr; };
-        ZELK_Events::OnZELKCollisionEnter.Add(+count);
-        double distance = 0, beside = 0, longestStop = 0;
-        std::vector<double> stopped(road.drivers.size());
-        for (double seconds = 0; seconds < 600; seconds += kStep) {
+        Road road(static_cast<int>(state.range(0)), 200);
+        road.app.RunFrame();
+        content::AddDriver(*ZELK_SceneManager::Instance().activePlayerVehicle);
+        std::vector<Trip> trips;
+        for (const auto& car : ZELK_SceneManager::Instance().allVehicles) trips.push_back({car.get()});
+
+        touches = 0;
+        ZELK_Events::OnZELKCollisionEnter.Add(&CountTouch);
+        for (double seconds = 0; seconds < kSeconds; seconds += kStep) {
             road.app.RunFrame();
-            for (std::size_t i = 0; i < road.drivers.size(); ++i) {
-                const ZELK_CarController& car = *road.drivers[i]->CarController();
-                const auto place = content::FreeDriveRoad().At(content::FreeDriveRoad().NearestTo(car.Host().Position()));
-                distance += car.speed / 3.6 * kStep;
-                if (std::abs(glm::dot(car.Host().Position() - place.position, place.right)) > 4) beside += kStep;
-                stopped[i] = car.speed < 3 ? stopped[i] + kStep : 0;
-                longestStop = std::max(longestStop, stopped[i]);
-            }
+            for (Trip& trip : trips) trip.Advance();
         }
-        ZELK_Events::OnZELKCollisionEnter.Remove(+count);
-        state.counters["laps/car"] = distance / content::FreeDriveRoad().Length() / static_cast<double>(road.drivers.size());
-        state.counters["s beside the road"] = beside;
-        state.counters["longest stop, s"] = longestStop;
-        state.counters["touches"] = touches / 2;  // both are told
+        ZELK_Events::OnZELKCollisionEnter.Remove(&CountTouch);
+
+        state.counters["slowest, km/h"] = std::ranges::min(trips, {}, &Trip::distance).distance / kSeconds * kKphPerMps;
+        state.counters["fastest, km/h"] = std::ranges::max(trips, {}, &Trip::distance).distance / kSeconds * kKphPerMps;
+        state.counters["most beside the road, s"] = std::ranges::max(trips, {}, &Trip::beside).beside;
+        state.counters["longest stop, s"] = std::ranges::max(trips, {}, &Trip::longestStop).longestStop;
+        state.counters["touches"] = touches / 2;
     }
 }
-BENCHMARK(Traffic)->Arg(1)->Arg(8)->Arg(24)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(Traffic)->Arg(0)->Arg(3)->Iterations(1)->Unit(benchmark::kSecond);
 
 }
 

@@ -26,6 +26,7 @@ constexpr float kReleaseAt = 1.1f, kReapplyBelow = 1;
 constexpr float kAbsKept = 0.8f, kAbsRise = 12;  // of the brake per 0.02 s, per second
 constexpr float kAbsMinBudget = 0.5f;
 constexpr float kTcsKept = 0.6f, kTcsRise = 4;  // of the gap per 0.02 s, per second
+constexpr float kTcsSettled = 0.0001f;          // a smaller gap is closed at once
 constexpr float kTcsFullIntensity = 0.25f;      // from here on the cut is complete
 constexpr float kPedalTouched = 0.01f;
 
@@ -115,17 +116,17 @@ bool ZELK_WheelSolverMath::AbsRelease(float longitudinalPeakUnits, float brakeIn
 
 float ZELK_WheelSolverMath::AbsCutRequest(float absIntensity, float handbrakeInput) { return Clamp01(1 - handbrakeInput) * absIntensity; }
 
-// A wheel that spins never gets more drive, and one that is about to spin gets it back slowly: both would make the car jerk.
+// A proportional controller: the more a wheel spins, the less drive it is led to; once it grips, the drive returns at a fixed rate.
 float ZELK_WheelSolverMath::TcsDriveFraction(float fraction, float drivePeakUnits, float throttleInput, bool grounded, float step) {
     if (!(throttleInput > kPedalTouched) || !grounded || !AllFinite(fraction, drivePeakUnits, throttleInput, step)) return 1;
     float drive = Clamp01(fraction);
     const float h = std::max(0.0f, step);
     if (drivePeakUnits >= kReleaseAt) {
         const float target = std::max(0.0f, 2 - drivePeakUnits / kReleaseAt);
-        drive += std::min(0.0f, target - drive) * (1 - std::pow(kTcsKept, h / kAidStep));
+        drive += (target - drive) * (1 - std::pow(kTcsKept, h / kAidStep));
+        if (h > 0 && std::abs(target - drive) < kTcsSettled) drive = target;
     } else if (drivePeakUnits < kReapplyBelow) {
-        const float reserve = kReapplyBelow - drivePeakUnits;
-        drive += kTcsRise * reserve * reserve * h;
+        drive += kTcsRise * h;
     }
     return Clamp01(drive);
 }

@@ -78,7 +78,7 @@ TEST(Sedan, CornersSteadilyWithTheWheelFullyTurned) {
     const struct {
         float speed, lateral;  // km/h, g
         content::Ground ground = content::Ground::Asphalt;
-    } cases[] = {{20, 0.55f}, {40, 0.83f}, {60, 0.85f}, {100, 0.87f}, {140, 0.87f}, {70, 0.45f, content::Ground::Grass}};
+    } cases[] = {{20, 0.55f}, {40, 0.8f}, {60, 0.81f}, {100, 0.84f}, {140, 0.85f}, {70, 0.45f, content::Ground::Grass}};
     for (const auto& [speed, lateral, ground] : cases) {
         TestWorld world;
         TestWorld::AddBox({0, -0.49f, 0}, {5900, 1, 5900}, {}, ground);

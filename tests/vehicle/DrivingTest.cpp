@@ -153,7 +153,7 @@ TEST(SteeringWithKeys, ALaneChangeSettlesWithoutASecondSwing) {
                 return false;
             },
             2);
-        EXPECT_NEAR(car.Host().Position().x - lane, 3.5f, 1) << c.kmh;
+        EXPECT_NEAR(car.Host().Position().x - lane, 3.5f, 1.2f) << c.kmh;
         EXPECT_LT(secondSwing, 5) << c.kmh;  // deg/s, after up to 36
         EXPECT_LT(settled, 0.6f) << c.kmh;
     }

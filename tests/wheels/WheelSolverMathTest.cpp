@@ -37,10 +37,10 @@ TEST(WheelSolverMath, AidsLetGoQuicklyAndGripAgain) {
     EXPECT_EQ(AbsBrakeFraction(brake, 1.05f, 1, true, 0.02f), brake);
     EXPECT_EQ(AbsBrakeFraction(brake, 1.5f, 0, true, 0.02f), 1);
 
-    EXPECT_NEAR(TcsDriveFraction(1, 2.2f, 1, true, 0.02f), 0.6f, 1e-5f);  // on its way to 0
-    EXPECT_EQ(TcsDriveFraction(0.5f, 1.2f, 1, true, 0.02f), 0.5f);        // spins a little: no more than it has
-    EXPECT_NEAR(TcsDriveFraction(0.5f, 0, 1, true, 0.02f), 0.58f, 1e-5f);
-    EXPECT_NEAR(TcsDriveFraction(0.5f, 0.9f, 1, true, 0.02f), 0.5008f, 1e-5f);
+    EXPECT_NEAR(TcsDriveFraction(1, 2.2f, 1, true, 0.02f), 0.6f, 1e-5f);       // on its way to 0
+    EXPECT_NEAR(TcsDriveFraction(0.5f, 1.21f, 1, true, 0.02f), 0.66f, 1e-5f);  // spins a little: on its way up to 0.9
+    EXPECT_EQ(TcsDriveFraction(0.0001f, 3, 1, true, 0.02f), 0);                // and it arrives
+    EXPECT_NEAR(TcsDriveFraction(0.5f, 0.9f, 1, true, 0.02f), 0.58f, 1e-5f);
     EXPECT_EQ(TcsDriveFraction(0.5f, 5, 1, false, 0.02f), 1);
     EXPECT_EQ(TcsModulatedCut(0.5f, 0.25f), 0.5f);
 }

@@ -1,5 +1,6 @@
 #include "content/scenery/DriversPath.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "content/scenery/RoadLine.h"
@@ -20,14 +21,26 @@ using engine::Vector3;
 
 namespace {
 
+// km/h in the tightest bend near this place. Left to itself a driver plans with all the grip, and has none left to brake.
+float SpeedMark(const content::RoadLine& road, float along) {
+    constexpr int kReach = 10;                                   // m to either side
+    constexpr float kCornering = 0.6f * 9.81f, kTopSpeed = 200;  // m/s2, km/h
+    float bend = 0;
+    for (int offset = -kReach; offset <= kReach; ++offset)
+        bend = std::max(bend, std::abs(road.At(along + static_cast<float>(offset)).bend));
+    return std::min(kTopSpeed, std::sqrt(kCornering / bend) * engine::kKphPerMps);
+}
+
 void AddWaypoints(SceneObject& scene, const content::RoadLine& road) {
     constexpr float kLane = 1.9f;  // m right of the middle
     SceneObject& path = scene.AddChild("Waypoints");
     const int count = static_cast<int>(std::round(road.Length() / 20));
     for (int i = 0; i < count; ++i) {
-        const auto place = road.At(road.Length() * static_cast<float>(i) / static_cast<float>(count));
+        const float along = road.Length() * static_cast<float>(i) / static_cast<float>(count);
+        const auto place = road.At(along);
         auto& waypoint = path.AddChild("Waypoint").Add<ZELK_Waypoint>();
         waypoint.Host().SetPosition(place.position + place.right * kLane + engine::kUp);
+        waypoint.targetSpeed = SpeedMark(road, along);
     }
     path.Add<ZELK_AIWaypointsContainer>();
 }

@@ -99,11 +99,12 @@ void content::BuildFreeDrive(SceneObject& scene) {
 
     AddDriversPath(scene, road, kRoadEdge + 6);
 
-    const auto add = [&](Vehicle vehicle, float along) -> ZELK_CarController& {
+    constexpr float kRightLane = 2.1f, kLeftLane = -2.4f;  // m from the middle
+    const auto add = [&](Vehicle vehicle, float along, float lane) -> ZELK_CarController& {
         const RoadLine::RoadSample place = road.At(along);
-        return SceneKit::AddVehicle(scene, vehicle, place.position + place.right * 2.1f, place.forward);
+        return SceneKit::AddVehicle(scene, vehicle, place.position + place.right * lane, place.forward);
     };
-    add(kSedan, 60);  // the player's
-    AddDriver(add(kCoupe, 760));
-    AddDriver(add(kOffRoader, 1500));
+    add(kSedan, 60, kLeftLane);  // the player's, out of the others' way
+    AddDriver(add(kCoupe, 760, kRightLane));
+    AddDriver(add(kOffRoader, 1500, kRightLane));
 }

@@ -9,9 +9,17 @@
 void content::AddDriver(ZELK_CarController& car) {
     engine::SceneObject& seat = car.OtherAddonsManager()->Host().AddChild("AI");
     seat.SetActive(false);  // until all is set
-    seat.Add<ZELK_AI>().SetUpForAuthoring();
+    auto& driver = seat.Add<ZELK_AI>();
+    driver.SetUpForAuthoring();
+    driver.kp = 1;                       // a softer controller brakes too late for bends
+    driver.waypointReachThreshold = 12;  // m; it aims straight at the first waypoint beyond, and would cut the bends
+
+    // Far and early enough to swerve at full speed.
     auto& avoidance = seat.Add<ZELK_AIDynamicObstacleAvoidance>();
     avoidance.dynamicObstacleLayers = 1u << kVehicleLayer | 1u << kPropLayer | 1u << kObstacleLayer;
-    avoidance.detectionRadius = 80;  // m, enough to slow down from full speed
+    avoidance.detectionRadius = 100;
+    avoidance.predictionTime = 2;
+    avoidance.riskThreshold = 0.1f;
+    avoidance.poolUpdateInterval = 0.1f;
     seat.SetActive(true);
 }

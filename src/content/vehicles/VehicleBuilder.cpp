@@ -150,13 +150,13 @@ void AddDriving(SceneObject& root, const VehicleSpec& spec) {
     // At full lock ESP asks for a little more than the front tyres hold, and pulls the car gently into the bend. The aid stops late:
     // what starts and stops in a steady corner makes the car sway.
     auto& stability = root.AddChild("Stability").Add<ZELK_Stability>();
-    stability.espDeadband = 4.5f;
-    stability.espDeactivationDeadband = 1;
-    stability.sideslipMaxAngle = 8;
-    stability.sideslipMaxRate = 28;
-    stability.estimatedMu = 1.4f;
-    stability.understeerGradient = 0.001f;
-    stability.espPGain = 3;
+    stability.espDeadband = 4.2f;
+    stability.espDeactivationDeadband = 1.6f;
+    stability.sideslipMaxAngle = 9;
+    stability.sideslipMaxRate = 29;
+    stability.estimatedMu = 1.38f;
+    stability.understeerGradient = 0.0016f;
+    stability.espPGain = 2;
     stability.steerHelperStrength = stability.tractionHelperStrength = 0.1f;
 
     auto& aero = root.AddChild("Aero").Add<ZELK_AeroDynamics>();

@@ -1,4 +1,4 @@
-// Where an AI driver goes, and how it gets free again. What it sees on its way: ZELK_AI_Way.cpp; how it presses the pedals
+// Where an AI driver goes, and how it gets free again. What it sees ahead: ZELK_AI_LookAhead.cpp; how it presses the pedals
 // and steers: ZELK_AI_Driving.cpp.
 
 #include "vehicle/ai/ZELK_AI.h"
@@ -32,7 +32,7 @@ constexpr float kStuckThrottle = 0.3f;  // ... with this much throttle ...
 constexpr float kStuckTime = 2;         // ... for this many seconds is stuck
 constexpr float kRecoveryTime = 1.5f;   // s backwards
 
-constexpr float kMinAvoidance = 0.1f;  // steering or brake of the obstacle avoidance that counts
+constexpr float kMinAvoidance = 0.1f;  // steering of the obstacle avoidance that counts
 constexpr float kAvoidanceGain = 2;    // of its steering
 
 }
@@ -44,8 +44,8 @@ void ZELK_AI::OnPhysicsStep() {
 
     if (driver) ApplySolverSteeringLimit(*driver);
     if (behaviour != previousBehaviour) OnBehaviorChanged();
-    Agent().SetPosition(Host().Position());
     UpdateDestination();
+    Agent().SetPosition(Host().Position());
     UpdateReverseGear();
     ComputeControls();
     if (checkStuck) HandleStuckVehicle();
@@ -66,9 +66,6 @@ void ZELK_AI::OnEnable() {
 }
 
 void ZELK_AI::OnStart() {
-    way.reserve(64);
-    marks.reserve(64);
-    meetings.reserve(32);
     Agent();
     StartRoutine(CheckNavigation());
 }
@@ -112,8 +109,6 @@ Routine ZELK_AI::CheckNavigation() {
 }
 
 Vector3 ZELK_AI::Position() { return CarController()->Host().Position(); }
-
-float ZELK_AI::Speed() { return std::max(0.0f, CarController()->speed / engine::kKphPerMps); }
 
 // Destinations
 
@@ -166,7 +161,6 @@ void ZELK_AI::UpdateDestination() {
         case BehaviourType::FollowTarget: UpdateFollowTargetDestination(); break;
         case BehaviourType::ChaseTarget: UpdateChaseTargetDestination(); break;
     }
-    if (!OnWaypoints()) FollowPath();
 }
 
 void ZELK_AI::UpdateWaypointDestination() {
@@ -176,11 +170,12 @@ void ZELK_AI::UpdateWaypointDestination() {
         if (currentWaypointIndex < 0 || currentWaypointIndex >= std::ssize(waypoints)) currentWaypointIndex = GetClosestWaypoint();
         PassWaypoints(waypoints);
         if (!waypoints[currentWaypointIndex]) currentWaypointIndex = GetClosestWaypoint();
-        FollowWaypoints(waypoints);
     }
     const ZELK_Waypoint* const next = waypoints.empty() ? nullptr : waypoints[currentWaypointIndex].get();
     if (!next) Agent().ClearPath();
-    else Agent().SetDestination(behaviour == BehaviourType::RaceWaypoints ? PointAlong(way, raceLookAhead) : next->Host().Position());
+    else
+        Agent().SetDestination(behaviour == BehaviourType::RaceWaypoints ? GetWaypointLookAheadPoint(raceLookAhead)
+                                                                         : next->Host().Position());
 }
 
 // Several in one step, where they stand close.
@@ -203,11 +198,12 @@ void ZELK_AI::PassWaypoints(std::span<const Ref<ZELK_Waypoint>> waypoints) {
     }
 }
 
+Vector3 ZELK_AI::FollowPoint() const { return target->Position() - target->Forward() * followTargetDistance; }
+
 void ZELK_AI::UpdateFollowTargetDestination() {
     if (!target) return;
-    const Vector3 behind = target->Position() - target->Forward() * followTargetDistance;
-    stopNow = glm::distance(Position(), behind) < followTargetDistance;
-    Agent().SetDestination(behind);
+    stopNow = glm::distance(Position(), FollowPoint()) < followTargetDistance;
+    Agent().SetDestination(FollowPoint());
 }
 
 void ZELK_AI::UpdateChaseTargetDestination() {
@@ -261,21 +257,13 @@ void ZELK_AI::StopRecovery() {
     if (recoveryOwnsReverse) reverseNow = recoveryOwnsReverse = false;
 }
 
-// Null: none is there, or it is switched off.
-ZELK_AIDynamicObstacleAvoidance* ZELK_AI::Avoidance() {
-    if (!obstacleAvoidance) obstacleAvoidance = Host().Get<ZELK_AIDynamicObstacleAvoidance>();
-    return obstacleAvoidance && obstacleAvoidance->ActiveAndEnabled() ? obstacleAvoidance.get() : nullptr;
-}
-
-// For what comes suddenly, or from the side: others on the way were met already.
+// The avoidance steers and brakes on top of the control law, and leaves the throttle alone.
 void ZELK_AI::ApplyObstacleAvoidance() {
-    ZELK_AIDynamicObstacleAvoidance* const avoidance = Avoidance();
-    if (!avoidance) return;
-    avoidance->ignored = OnWaypoints() ? nullptr : target;
-    if (!meetings.empty() || std::max(std::abs(avoidance->steerInput), avoidance->brakeInput) < kMinAvoidance) return;
+    if (!obstacleAvoidance) obstacleAvoidance = Host().Get<ZELK_AIDynamicObstacleAvoidance>();
+    const ZELK_AIDynamicObstacleAvoidance* const avoidance = obstacleAvoidance.get();
+    if (!avoidance || !avoidance->ActiveAndEnabled() || std::abs(avoidance->steerInput) < kMinAvoidance || stuckTimer >= kStuckTime) return;
     inputs->steerInput = Clamp(inputs->steerInput + kAvoidanceGain * avoidance->steerInput, -1, 1);
     inputs->brakeInput = std::max(inputs->brakeInput, avoidance->brakeInput);
-    inputs->throttleInput = std::max(0.0f, inputs->throttleInput - avoidance->brakeInput);
 }
 
 // The input module as the AI needs it

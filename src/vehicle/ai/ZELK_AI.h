@@ -50,11 +50,11 @@ public:
 
     // How fast
     CornerSpeedModel cornerSpeedModel = CornerSpeedModel::Legacy;
-    float roadGrip = 1.1f;                 // friction that it counts on while no wheel reports any
-    float agressiveness = 2;               // 0..3
-    float maxThrottle = 1, maxBrake = 1;   // 0..1
-    float kp = 1, ki = 0.01f, kd = 0.02f;  // of the speed controller, per km/h
-    float brakeFeedForwardFactor = 0.25f;  // 0..1, additional brake at twice the target speed
+    float roadGrip = 1.1f;                    // friction that it counts on while no wheel reports any
+    float agressiveness = 2;                  // 0..3
+    float maxThrottle = 1, maxBrake = 1;      // 0..1
+    float kp = 0.2f, ki = 0.01f, kd = 0.02f;  // of the speed controller, per km/h
+    float brakeFeedForwardFactor = 0.25f;     // 0..1, additional brake at twice the target speed
 
     // How it steers
     float steerSensitivity = 3;     // steering per radian to the point that it aims at
@@ -95,18 +95,8 @@ private:
         bool autoReverse, inverseThrottleBrakeOnReverse, counterSteering, steeringLimiter;
     };
 
-    struct PlaceOnWay {
-        float along = 0, beside = 0;  // m from its beginning, and to its right
-        engine::Vector3 forward;
-    };
-    struct Meeting {  // with another on the way
-        float gap;    // m to it
-        float speed;  // m/s, as fast as one can be there
-    };
-
     bool OnWaypoints() const { return behaviour < BehaviourType::FollowTarget; }
     engine::Vector3 Position();  // m, of the vehicle
-    float Speed();               // m/s, forwards
 
     // Destinations
     void OnBehaviorChanged();
@@ -116,6 +106,7 @@ private:
     void UpdateDestination();
     void UpdateWaypointDestination();
     void PassWaypoints(std::span<const engine::Ref<ZELK_Waypoint>> waypoints);
+    engine::Vector3 FollowPoint() const;  // behind the target
     void UpdateFollowTargetDestination();
     void UpdateChaseTargetDestination();
 
@@ -125,7 +116,6 @@ private:
     void HandleStuckVehicle();
     engine::Routine RecoverFromStuck();
     void StopRecovery();
-    ZELK_AIDynamicObstacleAvoidance* Avoidance();
     void ApplyObstacleAvoidance();
 
     // Pedals and steering, in ZELK_AI_Driving.cpp
@@ -134,18 +124,16 @@ private:
     void DriveBackwards();
     float ControlSpeed(float targetSpeed, float v);
     Grip GetGroundedGrip();
-    Grip GetUsedGrip();
-
-    // The way ahead and the speeds that it allows, in ZELK_AI_Way.cpp
-    void FollowWaypoints(std::span<const engine::Ref<ZELK_Waypoint>> waypoints);
-    void FollowPath();
-    float GetSpeedAhead(Grip grip);
     float GetSpeedLimit(Grip grip);
-    void FindTrafficAhead();
-    static bool CanDriveAt(engine::Vector3 point);
-    PlaceOnWay FindOnWay(engine::Vector3 point) const;
-    void LeadRound(float along, float halfLength, engine::Vector3 aside);
-    float GetRadiusAtPoint(engine::Vector3 before, engine::Vector3 at, engine::Vector3 after) const;
+
+    // The way ahead and the speed that it allows, in ZELK_AI_LookAhead.cpp
+    engine::Vector3 GetSteeringLookAheadPoint(float distance);
+    engine::Vector3 GetWaypointLookAheadPoint(float distance);
+    engine::Vector3 GetPathLookAheadPoint(float distance);
+    engine::Vector3 StraightAhead(float distance);
+    int RefreshCornersBuffer();
+    float GetSolverSpeedAhead(float scanDistance, Grip grip);
+    float GetRadiusAtPoint(float& travelled, engine::Vector3 before, engine::Vector3 at, engine::Vector3 after) const;
 
     // The input module as the AI needs it
     void ApplySolverSteeringLimit(ZELK_Input& driver);
@@ -158,11 +146,8 @@ private:
     BehaviourType previousBehaviour = BehaviourType::FollowWaypoints;
     engine::Ref<ZELK_AIBrakeZone> currentBrakeZone;
 
-    // The way ahead, from where the vehicle is on it
-    std::vector<engine::Vector3> way;
-    std::vector<float> marks;  // km/h for each of its points, 0: none
-    std::vector<Meeting> meetings;
-    engine::Vector3 wayBefore;  // the last point behind the vehicle
+    std::vector<engine::Vector3> cornersBuffer = std::vector<engine::Vector3>(16);  // of the agent's path; it only grows
+    int cornersCount = 0;
 
     float pidIntegral = 0, lastSpeedError = 0;  // km/h s, km/h
     float stuckTimer = 0;                       // s

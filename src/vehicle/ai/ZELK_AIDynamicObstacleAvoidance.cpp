@@ -18,6 +18,7 @@ namespace {
 
 constexpr float kPlanningDeceleration = 2;            // m/s2, unhurried braking
 constexpr float kAhead = 0.2f;                        // cosine of the angle within which an object is in front
+constexpr float kNotPassed = 0.1f;                    // and of that within which its nearest point must lie to be steered round
 constexpr float kCone = 0.8660254f;                   // and of that within which it is felt, 30 degrees
 constexpr float kRiskHorizon = 3, kRiskStep = 0.04f;  // s
 
@@ -73,7 +74,6 @@ void ZELK_AIDynamicObstacleAvoidance::OnCreate() {
 void ZELK_AIDynamicObstacleAvoidance::OnDisable() {
     ZELK_Component::OnDisable();
     steerInput = brakeInput = 0;
-    obstacles.clear();
     updateTimer = poolUpdateInterval;  // look at once when it returns
 }
 
@@ -104,14 +104,17 @@ void ZELK_AIDynamicObstacleAvoidance::RefreshObstaclePool() {
     while ((count = Physics::OverlapSphere(vehicle.Position(), detectionRadius, dynamicObstacleLayers, found)) == std::ssize(found))
         found.resize(found.size() * 2);  // there may be more
     possibleObstacles.clear();
-    for (const Collider* const collider : std::span(found).first(count)) AddObstacle(&collider->Host());
+    for (const Collider* const collider : std::span(found).first(count)) {
+        const Vector3 direction = NormalizedOrZero(collider->Host().Position() - vehicle.Position());
+        if (!collider->trigger && glm::dot(vehicle.Forward(), direction) > kAhead) AddObstacle(&collider->Host());
+    }
 }
 
 void ZELK_AIDynamicObstacleAvoidance::LookAtObstacles() {
     obstacles.clear();
     for (const Ref<SceneObject>& entry : possibleObstacles) {
         const SceneObject* const object = entry.get();
-        if (!object || object->Inside(Vehicle()) || (ignored && object->Inside(*ignored))) continue;
+        if (!object || object->Inside(Vehicle())) continue;
         Obstacle obstacle{.object = object};
         object->Each<Collider>([&](const Collider& collider) {
             if (!collider.trigger) obstacle.bounds.Include(collider.WorldBounds());
@@ -137,15 +140,16 @@ void ZELK_AIDynamicObstacleAvoidance::CalculateAvoidanceInputs() {
     const float reach = Clamp(stoppingDistance, emergencyBrakeDistance, detectionRadius);
     float nearest = reach, side = 0;
     for (const Obstacle& obstacle : obstacles) {
-        const float distance = std::sqrt(obstacle.bounds.SquaredDistance(Vehicle().Position()));
-        if (distance >= nearest) continue;
+        const Vector3 way = obstacle.bounds.Nearest(Vehicle().Position()) - Vehicle().Position();
+        const float distance = glm::length(way);
+        if (distance >= nearest || glm::dot(Vehicle().Forward(), NormalizedOrZero(way)) <= kNotPassed) continue;
         if (const Vector3 threat = FeelObstacle(obstacle, reach); threat != Vector3()) {
             nearest = distance;
             side = ChooseSide(threat, reach);
         }
     }
-    const float steer = side * Clamp01(steerSensitivity) * std::pow(Clamp01(1 - nearest / reach), 0.7f);
-    steerInput = Clamp(highest.urgency * steer, -maxSteerInput, maxSteerInput);
+    const float strength = Clamp01(steerSensitivity) * std::pow(Clamp01(1 - nearest / reach), 0.7f);
+    steerInput = side * std::min(strength, maxSteerInput) * highest.urgency;
     const bool emergency = highest.time < emergencyBrakeDistance / speed;
     brakeInput = Clamp01(highest.collision * maxBrakeInput * (emergency ? 1 : highest.urgency * 0.3f));
 }
@@ -155,15 +159,15 @@ void ZELK_AIDynamicObstacleAvoidance::CalculateAvoidanceInputs() {
 ZELK_AIDynamicObstacleAvoidance::Risk ZELK_AIDynamicObstacleAvoidance::AssessCollisionRisk(const Obstacle& obstacle) {
     const Vector3 velocity = CarController()->Rigid()->Velocity(), approach = velocity - obstacle.velocity;
     const float speed = glm::length(velocity);
-    const Bounds now = CreateVehicleBounds(Vehicle().Position());
-    if (glm::dot(Vehicle().Forward(), NormalizedOrZero(obstacle.bounds.Center() - now.Center())) <= kAhead) return {};
+    const Vector3 position = Vehicle().Position(), place = obstacle.object->Position();
 
-    Risk risk{.collision = TrajectoryRisk(now, obstacle.bounds, approach, std::max(predictionTime, kRiskHorizon))};
+    const float horizon = std::max(predictionTime, kRiskHorizon);
+    Risk risk{.collision = TrajectoryRisk(CreateVehicleBounds(position), {place, obstacle.bounds.Half()}, approach, horizon)};
     const Bounds soon = CreateVehicleBounds(PredictAgentFuturePosition());
     const Bounds obstacleSoon = Moved(obstacle.bounds, obstacle.velocity * predictionTime);
     if (Touch(soon, obstacleSoon)) risk.collision = std::max(risk.collision, IntersectionRisk(soon, obstacleSoon, speed));
 
-    const float closing = glm::dot(obstacle.bounds.Center() - now.Center(), approach);
+    const float closing = glm::dot(place - position, approach);
     if (closing > 0) risk.time = closing / glm::dot(approach, approach);
     risk.urgency = Urgency(risk.collision, risk.time, speed);
     return risk;

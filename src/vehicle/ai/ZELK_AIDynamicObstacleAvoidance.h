@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <vector>
 
 #include "engine/core/Layers.h"
@@ -27,8 +26,6 @@ public:
     bool autoDetectObstacles = true;              // else only those that were added count
     std::vector<engine::Ref<engine::SceneObject>> possibleObstacles;
 
-    engine::Ref<engine::SceneObject> ignored;  // no obstacle: what the driver is after
-
     float detectionRadius = 10;                  // m
     float predictionTime = 1;                    // s
     float poolUpdateInterval = 0.2f;             // s between two looks
@@ -44,18 +41,16 @@ public:
     void AddObstacle(engine::SceneObject* obstacle);
     void RemoveObstacle(engine::SceneObject* obstacle);
 
-    struct Obstacle {
-        const engine::SceneObject* object;  // for the step of the look only
-        engine::Bounds bounds;              // m, world
-        engine::Vector3 velocity;           // m/s
-    };
-    std::span<const Obstacle> Obstacles() const { return obstacles; }  // as the last look found them
-
     void OnCreate() override;
     void OnPhysicsStep() override;
     void OnDisable() override;
 
 private:
+    struct Obstacle {
+        const engine::SceneObject* object;  // for the step of the look only
+        engine::Bounds bounds;              // m, world: one box round all its colliders
+        engine::Vector3 velocity;           // m/s
+    };
     struct Risk {
         float collision = 0, urgency = 0;  // 0..1
         float time = engine::kNoLimit;     // s to the closest approach

@@ -1,4 +1,4 @@
-// How an AI driver presses the pedals and turns the wheel. What it sees ahead: ZELK_AI_Way.cpp.
+// How an AI driver presses the pedals and turns the wheel. What it sees ahead: ZELK_AI_LookAhead.cpp.
 
 #include <algorithm>
 #include <cmath>
@@ -28,9 +28,7 @@ constexpr float kMinBrakingSpeed = 25;  // km/h, and so is any braking below thi
 
 constexpr float kMaxIntegral = 0.1f;  // of a pedal, by the integral of the speed controller
 
-// What a driver takes of the grip in bends, and of that for braking: bends often begin before the braking ends.
-constexpr ZELK_AI::Grip kRacing{0.9f, 0.55f}, kCruising{0.4f, 0.35f};
-constexpr float kTimid = 0.6f;  // of that, without any aggressiveness
+constexpr float kFollowerBraking = 0.45f;  // of the grip: a follower must not need all of it when its target brakes, too
 
 bool IsOpen(const ZELK_AIBrakeZone* zone) { return zone && zone->ActiveAndEnabled() && zone->trigger && zone->trigger->Enabled(); }
 
@@ -53,7 +51,6 @@ bool Grips(const ZELK_WheelCollider& wheel) { return wheel.ActiveAndEnabled() &&
 
 void ZELK_AI::ComputeControls() {
     if (!IsOpen(currentBrakeZone.get())) currentBrakeZone = nullptr;
-    meetings.clear();
     inputs->steerInput = inputs->throttleInput = inputs->brakeInput = inputs->handbrakeInput = 0;
     if (stopNow || !Agent().HasPath()) inputs->brakeInput = maxBrake;
     else if (reverseNow) DriveBackwards();
@@ -72,17 +69,16 @@ void ZELK_AI::DriveForwards() {
     ZELK_CarController& car = *CarController();
     const float v = std::max(0.0f, car.speed);  // km/h
 
-    FindTrafficAhead();
-
     // Where the car will be in a moment, and the point of its way that it looks at from there
     const Vector3 position = Position() + car.Rigid()->Velocity() * kPrediction;
     const Quaternion rotation = car.Host().Rotation() * FromEuler(glm::degrees(car.Rigid()->AngularVelocity() * kPrediction));
-    const Vector3 aim = glm::inverse(rotation) * (PointAlong(way, std::max(minLookAhead, lookAheadPerKph * v)) - position);
+    const Vector3 aim = glm::inverse(rotation) * (GetSteeringLookAheadPoint(std::max(minLookAhead, lookAheadPerKph * v)) - position);
     const float heading = std::atan2(aim.x, aim.z);  // to it, seen from above: waypoints float over the road
     inputs->steerInput = Clamp(heading * steerSensitivity, -1, 1);
 
-    const Grip grip = GetUsedGrip();
-    const float limit = GetSpeedLimit(grip) * engine::kKphPerMps, targetSpeed = std::min(GetSpeedAhead(grip) * engine::kKphPerMps, limit);
+    const Grip grip = GetGroundedGrip();
+    const float scanDistance = AiStoppingLookAhead(v / kKphPerMps, grip.longitudinal, raceLookAhead);
+    const float limit = GetSpeedLimit(grip), targetSpeed = std::min(GetSolverSpeedAhead(scanDistance, grip) * kKphPerMps, limit);
     const float command = ControlSpeed(targetSpeed, v);
 
     // It brakes when it is too fast, or when its nose will not point where it wants to go; never while the front slides.
@@ -95,23 +91,21 @@ void ZELK_AI::DriveForwards() {
     const float throttle = brake > 0 || v > limit ? 0 : Clamp01(Clamp01(command) * maxThrottle);
 
     const float spin = LargestSlip(car.PoweredAxles(), [](const ZELK_WheelCollider& wheel) { return wheel.NormalizedSlip(); });
-    inputs->throttleInput = throttle * AiThrottleScale(car.speed / engine::kKphPerMps, spin);
+    inputs->throttleInput = throttle * AiThrottleScale(car.speed / kKphPerMps, spin);
     inputs->brakeInput = Clamp01(brake);
 }
 
-// -1: full brake .. 1: full throttle, and beyond
+// A PID controller. -1: full brake .. 1: full throttle, and beyond
 float ZELK_AI::ControlSpeed(float targetSpeed, float v) {
     const float fullPedal = Mix(30, 10, agressiveness / 3);
     const float error = targetSpeed - v;
     const float change = (error - lastSpeedError) / Time::Delta();
     lastSpeedError = error;
-    // Held small: a long run-up would else add up to a pedal that no bend could lift.
+    // Anti-windup: a long run-up would else add up to a pedal that no bend could lift.
     const float most = kMaxIntegral * fullPedal / std::abs(ki);
     pidIntegral = Clamp(pidIntegral + error * Time::Delta(), -most, most);
     return (kp * error + ki * pidIntegral + kd * change) / fullPedal;
 }
-
-// Grip
 
 ZELK_AI::Grip ZELK_AI::GetGroundedGrip() {
     bool grounded = false;
@@ -126,9 +120,14 @@ ZELK_AI::Grip ZELK_AI::GetGroundedGrip() {
     return {AiGripOrFallback(grounded, least.lateral, roadGrip), AiGripOrFallback(grounded, least.longitudinal, roadGrip)};
 }
 
-// The share of that which this driver uses
-ZELK_AI::Grip ZELK_AI::GetUsedGrip() {
-    const Grip ground = GetGroundedGrip(), share = behaviour == BehaviourType::FollowWaypoints ? kCruising : kRacing;
-    const float courage = Mix(kTimid, 1, agressiveness / 2);
-    return {ground.lateral * share.lateral * courage, ground.longitudinal * share.longitudinal * courage};
+// km/h, of the brake zone and of the gap to a followed target. Above it the driver brakes, however slow the car is.
+float ZELK_AI::GetSpeedLimit(Grip grip) {
+    const float zoneLimit = currentBrakeZone ? currentBrakeZone->targetSpeed : kNoLimit;
+    if (behaviour != BehaviourType::FollowTarget || !target) return zoneLimit;
+
+    const Vector3 gap = FollowPoint() - Position();
+    const RigidBody* const body = target->Get<RigidBody>();
+    const float targetSpeed = body ? std::max(0.0f, glm::dot(body->Velocity(), NormalizedOrZero(gap))) : 0;
+    const float approach = AiApproachSpeed(targetSpeed, glm::length(gap) - followTargetDistance, grip.longitudinal, kFollowerBraking);
+    return std::min(zoneLimit, approach * kKphPerMps);
 }

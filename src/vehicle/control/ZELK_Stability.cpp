@@ -24,9 +24,8 @@ void ZELK_Stability::OnStart() {
 }
 
 void ZELK_Stability::Reload() {
-    StopESP();
+    ResetESP();
     ABSEngaged = ESPEngaged = ESPIndicatorEngaged = TCSEngaged = false;
-    debugYawActualDegS = debugYawRefDegS = debugYawErrorDegS = debugSideslipAngleDeg = debugSideslipRateDegS = 0;
     groundedFactor = 0;
     currentStabilityFactor = 1;
     previousGroundedScaling = 1;
@@ -42,7 +41,7 @@ void ZELK_Stability::OnPhysicsStep() {
     ABSEngaged = ESPEngaged = ESPIndicatorEngaged = TCSEngaged = false;
 
     if (ZELK_Input* driver = car->Inputs(); driver && driver->IsBurningOut()) {
-        StopESP();
+        ResetESP();
         ResetDriftFriction();
         return;
     }

@@ -117,6 +117,7 @@ private:
     void ShowEspLamp();
     void PreserveSpeed();
     void StopESP();
+    void ResetESP();  // and its read-outs
 
     void SteeringHelper();
     float HelperScale(int groundedWheels, int wheels);

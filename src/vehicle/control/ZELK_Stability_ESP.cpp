@@ -19,7 +19,6 @@ struct ZELK_Stability::YawMotion {
     float speed = 0;       // m/s
     float forward = 0;     // m/s, negative backwards
     float steer = 0;       // degrees of the front axle
-    float ground = 1;      // grip compared with dry asphalt
     float rate = 0;        // rad/s about the world's vertical
     float error = 0;       // rad/s more than the steering asks for
     float threshold = 0;   // deg/s of error from which the aid works
@@ -29,9 +28,7 @@ struct ZELK_Stability::YawMotion {
 void ZELK_Stability::StepESP() {
     const auto complete = [](const ZELK_Axle* axle) { return axle && axle->leftWheelCollider && axle->rightWheelCollider; };
     if (!CarController()->Rigid() || !complete(frontAxle.get()) || !complete(rearAxle.get())) {
-        StopESP();
-        debugYawActualDegS = debugYawRefDegS = debugYawErrorDegS = debugSideslipAngleDeg = debugSideslipRateDegS = 0;
-        return;
+        return ResetESP();
     }
 
     YawMotion yaw = MeasureYaw();
@@ -63,6 +60,11 @@ void ZELK_Stability::StopESP() {
     debugIsOversteer = false;
 }
 
+void ZELK_Stability::ResetESP() {
+    StopESP();
+    debugYawActualDegS = debugYawRefDegS = debugYawErrorDegS = debugSideslipAngleDeg = debugSideslipRateDegS = 0;
+}
+
 ZELK_Stability::YawMotion ZELK_Stability::MeasureYaw() {
     ZELK_CarController& car = *CarController();
     const engine::RigidBody& body = *car.Rigid();
@@ -82,7 +84,6 @@ ZELK_Stability::YawMotion ZELK_Stability::MeasureYaw() {
     const YawMotion yaw{.speed = car.absoluteSpeed() / engine::kKphPerMps,
                         .forward = velocity.z,
                         .steer = frontAxle->steerAngle,
-                        .ground = (rearAxle->leftWheelCollider->solverMuLateral + rearAxle->rightWheelCollider->solverMuLateral) / 2,
                         .rate = body.AngularVelocity().y};
     debugYawActualDegS = glm::degrees(yaw.rate);
     debugSideslipAngleDeg = glm::degrees(sideslip);
@@ -90,13 +91,12 @@ ZELK_Stability::YawMotion ZELK_Stability::MeasureYaw() {
     return yaw;
 }
 
-// The steady-state yaw rate of the single-track model with this steering, as far as the road can hold it. On ice that is far less
-// than on asphalt: a wheel braked for more would only make the car slide.
+// The steady-state yaw rate of the single-track model with this steering, as far as the assumed grip can hold it.
 void ZELK_Stability::UpdateReference(const YawMotion& yaw) {
     const float dt = Time::Delta();
     const float v = yaw.speed;
     const float steady = v * glm::radians(yaw.steer) / (EspGeometry().wheelbase + v * v * understeerGradient);
-    const float limit = yaw.ground * estimatedMu * 9.81f / v;
+    const float limit = estimatedMu * 9.81f / v;
     yawReference = Mix(yawReference, Clamp(steady, -limit, limit), dt / std::max(yawRateTimeConstant + dt, 0.0001f));
     debugYawRefDegS = glm::degrees(yawReference);
 }
@@ -124,7 +124,8 @@ static bool CounterSteers(float steer, float yawRate) { return std::abs(steer) >
 // so the car's own turning tells which it is, and oversteer counts at once: the other brake would turn the car further in.
 void ZELK_Stability::Classify(const YawMotion& yaw) {
     const bool turnsTooMuch = yaw.rate * yaw.error > 0;
-    const bool oversteer = yaw.sliding || turnsTooMuch || CounterSteers(yaw.steer, yaw.rate);
+    const bool steersStraight = std::abs(yawReference) < 0.02f;
+    const bool oversteer = yaw.sliding || steersStraight || turnsTooMuch || CounterSteers(yaw.steer, yaw.rate);
     espDecisionTimer = std::max(0.0f, espDecisionTimer - Time::Delta());
     if (oversteer != wasOversteer && (oversteer || espDecisionTimer <= 0)) {
         wasOversteer = oversteer;
@@ -196,7 +197,7 @@ float ZELK_Stability::YawBrakeDemand(const YawMotion& yaw, float turn) {
         const float slide = (std::abs(sideslip) - glm::radians(sideslipMaxAngle)) * kRatePerAngle;
         demand += std::max(0.0f, slide - excess) * espPGain;
     }
-    return ESPIntensity * currentStabilityFactor * yaw.ground * mass * demand;
+    return ESPIntensity * currentStabilityFactor * mass * demand;
 }
 
 void ZELK_Stability::ShowEspLamp() {
