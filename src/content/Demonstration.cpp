@@ -7,6 +7,7 @@
 
 #include "content/scenery/RoadLine.h"
 #include "content/scenes/FreeDrive.h"
+#include "content/scenes/checks/SelfCheck.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/Application.h"
 #include "engine/core/Log.h"
@@ -114,5 +115,5 @@ Routine Run(std::optional<double> seconds) {
 
 Player::Demonstration content::Demonstrate() {
     Log::written.Add(&CountComplaint);
-    return &Run;
+    return [](std::optional<double> seconds) { return SceneHasSelfCheck() ? RunSelfCheck(seconds) : Run(seconds); };
 }

@@ -1,6 +1,10 @@
 #include "content/scenes/Scenes.h"
 
 #include "content/scenes/FreeDrive.h"
+#include "content/scenes/checks/DrivingChecks.h"
 #include "engine/core/Scenes.h"
 
-void content::AddScenes() { engine::Scenes::Add(kFreeDrive, &BuildFreeDrive); }
+void content::AddScenes() {
+    engine::Scenes::Add(kFreeDrive, &BuildFreeDrive);
+    AddDrivingChecks();
+}

@@ -28,10 +28,11 @@ struct TemporaryFolder {
     fs::path path;
 
     TemporaryFolder() {
-        std::error_code missing;
-        std::string name = fs::temp_directory_path(missing) / "data-XXXXXX";
-        if (!missing && mkdtemp(name.data())) path = name;
-        else Log::Warning("No temporary folder can be made: nothing can be saved in this run.");
+        try {
+            path = Files::MakeTemporaryFolder("data");
+        } catch (const fs::filesystem_error&) {
+            Log::Warning("No temporary folder can be made: nothing can be saved in this run.");
+        }
     }
     ~TemporaryFolder() {
         std::error_code ignored;
@@ -54,6 +55,12 @@ const fs::path& Files::DataFolder() {
 void Files::SetDataFolder(fs::path folder) {
     fs::create_directories(folder);
     dataFolder = fs::canonical(folder);
+}
+
+fs::path Files::MakeTemporaryFolder(std::string_view prefix) {
+    std::string name = fs::temp_directory_path() / (std::string(prefix) + "-XXXXXX");
+    if (!mkdtemp(name.data())) Fail("Cannot make a folder", name);
+    return name;
 }
 
 std::string Files::ReadText(const fs::path& path) {

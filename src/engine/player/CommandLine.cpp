@@ -1,5 +1,6 @@
 #include "engine/player/CommandLine.h"
 
+#include <charconv>
 #include <cmath>
 #include <cstdlib>
 #include <string_view>
@@ -27,6 +28,12 @@ CommandLine CommandLine::Parse(int argc, const char* const* argv) {
             if (text.empty() || *end || !std::isfinite(seconds) || seconds < 0)
                 throw Error("--seconds needs a number, not '" + text + "'.");
             line.seconds = seconds;
+        } else if (option == "--frame-rate") {
+            const std::string text = value();
+            int rate = 0;
+            const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), rate);
+            if (error != std::errc() || *end || rate <= 0) throw Error("--frame-rate needs a whole number above 0, not '" + text + "'.");
+            line.frameRate = rate;
         } else if (option == "--picture") {
             line.picture = value();
         } else if (option == "--speed") {
@@ -44,6 +51,7 @@ std::string CommandLine::Help() {
     return "  --scene NAME        starts in this scene\n"
            "  --headless          runs without window and sound card, as it does where there is no display\n"
            "  --seconds N         ends after N seconds of the game's clock\n"
+           "  --frame-rate N      frames a second (without it: 60, in a window the display's own)\n"
            "  --picture FILE      writes the last frame as PNG\n"
            "  --speed real|fast   like a clock, or as fast as possible (without a window: fast)\n"
            "  --help              shows this text\n";

@@ -16,6 +16,7 @@ struct CommandLine {
     std::optional<double> seconds;  // after which the run ends
     std::filesystem::path picture;  // of the last frame, as PNG; empty: none
     std::optional<Speed> speed;     // none: real in a window, fast without one
+    std::optional<int> frameRate;   // frames a second; none: the display's, and 60 on a simulated clock
     bool help = false;
 
     struct Error : std::runtime_error {

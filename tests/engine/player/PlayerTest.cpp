@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <filesystem>
 #include <fstream>
 
@@ -55,6 +56,15 @@ TEST(Player, RunsQuietlyForTheGivenTime) {
     EXPECT_EQ(ended.output + ended.errors, "");
 }
 
+TEST(Player, KeepsTheGivenFrameRate) {
+    const auto tellRate = [](std::optional<double>) -> Routine {
+        co_await NextFrame();
+        Application::Quit(static_cast<int>(std::lround(1 / Time::Delta())));
+    };
+    EXPECT_EQ(Start({"--frame-rate", "25"}, tellRate).exitCode, 25);
+    EXPECT_EQ(Start({}, tellRate).exitCode, 60);
+}
+
 TEST(Player, LetsADemonstrationActAndJudge) {
     static std::string seen;
     seen.clear();
@@ -90,6 +100,7 @@ TEST(Player, TellsWhatItDoesNotUnderstand) {
     for (const Case& each : {Case{{"--fly"}, "There is no option '--fly'."},
                              {{"--seconds"}, "--seconds needs a value."},
                              {{"--seconds", "ten"}, "--seconds needs a number, not 'ten'."},
+                             {{"--frame-rate", "0"}, "--frame-rate needs a whole number above 0, not '0'."},
                              {{"--speed", "slow"}, "--speed is real or fast, not 'slow'."}}) {
         const Ended ended = Start(each.arguments);
         EXPECT_EQ(ended.exitCode, 2);

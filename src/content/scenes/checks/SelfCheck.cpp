@@ -1,0 +1,100 @@
+#include "content/scenes/checks/SelfCheck.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <set>
+#include <utility>
+
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
+#include "engine/core/Time.h"
+#include "engine/core/World.h"
+
+using namespace engine;
+namespace fs = std::filesystem;
+
+namespace {
+
+void PrintCheck(const char* outcome, std::string_view check, std::string_view detail) {
+    std::printf("%s %s — %s\n", outcome, std::string(check).c_str(), std::string(detail).c_str());
+    std::fflush(stdout);  // in order with the log, also in a pipe
+}
+
+// Benches write them into folders of their own.
+std::set<fs::path> Reports() {
+    std::set<fs::path> reports;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(Files::DataFolder())) {
+        const fs::path& file = entry.path();
+        if (file.parent_path() != Files::DataFolder() && (file.extension() == ".json" || file.extension() == ".csv")) reports.insert(file);
+    }
+    return reports;
+}
+
+class SelfCheckHost : public Component {
+public:
+    content::SelfCheck check;
+    std::optional<content::Verdicts> verdicts;  // none before the run
+    bool finished = false;
+
+    void OnStart() override {
+        if (!check.hasPanel) Start();
+    }
+
+    void Start() {
+        if (verdicts) return;
+        verdicts.emplace(check.waivers);
+        run = StartRoutine(Run());
+    }
+    bool Running() const { return run.Running(); }
+
+private:
+    Routine Run() {
+        constexpr double kSettleTime = 1;  // s in which the scene's vehicles come to rest and one becomes the player's
+        co_await UnscaledSeconds(kSettleTime);
+        co_await check.run(*verdicts);
+        finished = true;
+    }
+
+    RoutineHandle run;
+};
+
+}
+
+void content::Verdicts::Add(std::string_view check, bool hasPassed, std::string_view detail) {
+    if (const auto waiver = std::ranges::find(waivers, check, &Waiver::check); !hasPassed && waiver != waivers.end())
+        return Skip(check, waiver->reason + " " + std::string(detail));
+    ++(hasPassed ? passed : failed);
+    PrintCheck(hasPassed ? "PASS" : "FAIL", check, detail);
+}
+
+void content::Verdicts::Skip(std::string_view check, std::string_view reason) {
+    ++skipped;
+    PrintCheck("SKIP", check, reason);
+}
+
+std::string content::Verdicts::Summary() const {
+    return std::to_string(passed) + " passed, " + std::to_string(failed) + " failed, " + std::to_string(skipped) + " skipped";
+}
+
+void content::AddSelfCheck(SelfCheck check) {
+    Scenes::Add("Scenes/" + check.name, [check](SceneObject& scene) {
+        check.build(scene);
+        scene.AddChild("Self-Check Host").Add<SelfCheckHost>().check = check;
+    });
+}
+
+bool content::SceneHasSelfCheck() { return World::Find<SelfCheckHost>() != nullptr; }
+
+Routine content::RunSelfCheck(std::optional<double> timeLimit) {
+    const Ref<SelfCheckHost> host = World::Find<SelfCheckHost>();
+    Files::SetDataFolder(Files::MakeTemporaryFolder("zelk-" + host->check.name));
+    const double end = Time::UnscaledNow() + timeLimit.value_or(host->check.timeLimit);
+    host->Start();
+    while (host->Running() && Time::UnscaledNow() < end) co_await NextFrame();
+
+    for (const fs::path& report : Reports()) std::printf("Report: %s\n", report.c_str());
+    if (!host->finished) std::printf("The bench did not finish.\n");
+    std::printf("%s\n", host->verdicts->Summary().c_str());
+    Application::Quit(host->finished && host->verdicts->Good() ? 0 : 1);
+}

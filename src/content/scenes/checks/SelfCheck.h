@@ -1,0 +1,59 @@
+// The host of the self-checks. Each is a scene whose name begins with "Check", with one bench in it:
+//
+//     AddSelfCheck({.name = "CheckCameraModes", .build = &BuildScene, .run = [](Verdicts& verdicts) -> Routine {
+//         auto& probe = *World::Find<ZELK_CameraModeProbe>();
+//         probe.RunAll();
+//         while (probe.running) co_await NextFrame();
+//         for (const auto& check : probe.checks) verdicts.Add(check.name, check.passed, check.detail);
+//     }});
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/Routine.h"
+#include "engine/core/Scenes.h"
+
+namespace content {
+
+// Prints a line for each check of a bench, and counts them.
+class Verdicts {
+public:
+    // A check that the bench's own rules make impossible to pass. It counts as skipped when it fails.
+    struct Waiver {
+        std::string check, reason;
+    };
+
+    explicit Verdicts(std::vector<Waiver> waivers) : waivers(std::move(waivers)) {}
+
+    void Add(std::string_view check, bool hasPassed, std::string_view detail);
+    void Skip(std::string_view check, std::string_view reason);  // the bench could not try it here
+
+    bool Good() const { return failed == 0 && passed > 0; }
+    std::string Summary() const;  // "4 passed, 0 failed, 0 skipped"
+
+private:
+    std::vector<Waiver> waivers;
+    int passed = 0, failed = 0, skipped = 0;
+};
+
+struct SelfCheck {
+    std::string name;                               // of the scene
+    engine::Scenes::Builder build;                  // the ground, and the bench on it
+    std::function<engine::Routine(Verdicts&)> run;  // drives the bench to its end and hands in its checks; may throw
+    bool hasPanel = false;                          // in a window the user starts it from there; else it starts by itself
+    double timeLimit = 600;                         // s of unscaled time, after which it counts as not finished
+    std::vector<Verdicts::Waiver> waivers;
+};
+
+void AddSelfCheck(SelfCheck check);
+
+// For a run without a window: the whole bench of the loaded scene, with a new data folder that stays. The program then ends,
+// with an error when a check failed, none ran, or the bench was not done in time.
+bool SceneHasSelfCheck();
+engine::Routine RunSelfCheck(std::optional<double> timeLimit);
+
+}
