@@ -1,5 +1,6 @@
 #include "content/Content.h"
 
+#include "content/effects/LightMaterials.h"
 #include "content/panels/Fonts.h"
 #include "content/scenes/Scenes.h"
 #include "content/settings/Grounds.h"
@@ -10,6 +11,7 @@
 
 void content::RegisterContent() {
     NameLayers();
+    AddLightShaders();
     AddSettings();
     AddGrounds();
     AddInputActions();

@@ -103,7 +103,8 @@ Routine DriveRound(double seconds, std::string& problem) {
 Routine Run(std::optional<double> seconds) {
     std::string problem;
     co_await NextFrame();  // by then the car is the player's
-    if (Scenes::ActivePath() == content::kFreeDrive) co_await DriveRound(seconds.value_or(kSeconds), problem);
+    const bool onTheRoad = Scenes::ActivePath() == content::kFreeDrive || Scenes::ActivePath() == content::kNightDrive;
+    if (onTheRoad) co_await DriveRound(seconds.value_or(kSeconds), problem);
     else co_await Seconds(seconds.value_or(kSecondsElsewhere));
 
     std::printf(complaints ? "%d warnings and errors.\n" : "No warnings.\n", complaints);

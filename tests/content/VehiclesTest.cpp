@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "content/vehicles/ContactShade.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
@@ -93,21 +92,6 @@ TEST(Vehicles, SwerveWithoutFallingOver) {
         EXPECT_LT(roll, 8) << spec.name;
         EXPECT_GT(driver.Speed(), 40) << spec.name;
     }
-}
-
-TEST(Vehicles, ShadeTheGroundWhereTheyStand) {
-    TestWorld world;
-    TestDriver driver(content::Sedan(), {20, 0.5f, 0}, 30);
-    world.RunSeconds(2);
-    const SceneObject& shade = driver.car.Host().FindBelow<content::ContactShade>()->Host();
-    EXPECT_NEAR(shade.Position().y, 0, 0.01f);
-    EXPECT_GT(shade.Up().y, 0.999f);
-    EXPECT_GT(glm::dot(shade.Forward(), driver.car.Host().Forward()), 0.999f);
-    EXPECT_FALSE(shade.Get<MeshVisual>()->hidden);
-
-    driver.car.Rigid()->SetVelocity({0, 10, 0});
-    world.RunSeconds(0.5f);
-    EXPECT_TRUE(shade.Get<MeshVisual>()->hidden) << "in the air";
 }
 
 TEST(Vehicles, HaveBodiesThatAPhoneCanDraw) {

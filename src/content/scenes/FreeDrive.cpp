@@ -10,6 +10,7 @@
 #include "content/scenery/Scenery.h"
 #include "content/scenes/ProvingGround.h"
 #include "content/scenes/SceneKit.h"
+#include "content/settings/DayNight.h"
 #include "content/settings/Grounds.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/SceneObject.h"
@@ -72,6 +73,13 @@ void AddRoad(SceneObject& scene, const content::RoadLine& road, const content::L
                  [&](Vector3 place, float) { return land.ColorAt(place); });
 }
 
+constexpr float kRightLane = 2.1f, kLeftLane = -2.4f;  // m from the middle
+
+ZELK_CarController& AddOnRoad(SceneObject& scene, content::Vehicle vehicle, float along, float lane) {
+    const content::RoadLine::RoadSample place = content::FreeDriveRoad().At(along);
+    return content::SceneKit::AddVehicle(scene, vehicle, place.position + place.right * lane, place.forward);
+}
+
 }
 
 const content::RoadLine& content::FreeDriveRoad() {
@@ -92,6 +100,7 @@ void content::BuildFreeDrive(SceneObject& scene) {
     AddRoad(scene, road, land);
     AddRoadside(scene, road);
     AddStartArch(scene, road, 100);
+    AddTunnel(scene, land, road, kTunnelEntrance, kTunnelExit);
     AddHamlet(scene, land, {40, -275});
     AddWoods(scene, land);
     AddProvingGround(scene, {kGround.x, 0, kGround.y});
@@ -99,12 +108,13 @@ void content::BuildFreeDrive(SceneObject& scene) {
 
     AddDriversPath(scene, road, kRoadEdge + 6);
 
-    constexpr float kRightLane = 2.1f, kLeftLane = -2.4f;  // m from the middle
-    const auto add = [&](Vehicle vehicle, float along, float lane) -> ZELK_CarController& {
-        const RoadLine::RoadSample place = road.At(along);
-        return SceneKit::AddVehicle(scene, vehicle, place.position + place.right * lane, place.forward);
-    };
-    add(kSedan, 60, kLeftLane);  // the player's, out of the others' way
-    AddDriver(add(kCoupe, 760, kRightLane));
-    AddDriver(add(kOffRoader, 1500, kRightLane));
+    AddOnRoad(scene, kSedan, 60, kLeftLane);  // the player's, out of the others' way
+    AddDriver(AddOnRoad(scene, kCoupe, 760, kRightLane));
+    AddDriver(AddOnRoad(scene, kOffRoader, 1500, kRightLane));
+}
+
+void content::BuildNightDrive(SceneObject& scene) {
+    BuildFreeDrive(scene);
+    scene.FindBelow<DayNight>()->SetHour(DayNight::kNight);
+    AddDriver(AddOnRoad(scene, kPolice, 82, kRightLane));
 }

@@ -9,9 +9,12 @@ namespace content {
 class RoadLine;
 
 inline constexpr const char* kFreeDrive = "Scenes/FreeDrive";
+inline constexpr const char* kNightDrive = "Scenes/NightDrive";
+inline constexpr float kTunnelEntrance = 225, kTunnelExit = 335;  // m along the road
 
 // A country road to get to know the car on, with a proving ground and meadows beside it.
 void BuildFreeDrive(engine::SceneObject& scene);
+void BuildNightDrive(engine::SceneObject& scene);  // the same by headlight, behind a police car
 const RoadLine& FreeDriveRoad();
 
 }

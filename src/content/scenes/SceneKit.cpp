@@ -2,14 +2,13 @@
 
 #include "content/materials/SceneMaterials.h"
 #include "content/scenes/Cameras.h"
+#include "content/settings/DayNight.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Cube.h"
-#include "engine/render/Light.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
-#include "engine/render/Sky.h"
 #include "engine/ui/CanvasInput.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -18,27 +17,10 @@
 
 using namespace engine;
 
-namespace {
-
-void AddDaylight(SceneObject& scene) {
-    auto& sun = scene.AddChild("Sun").Add<Light>();
-    sun.Host().SetRotation(FromEuler({38, 38, 0}));
-    sun.kind = Light::Kind::Sun;
-    sun.color = {1, 0.93f, 0.81f, 1};
-    sun.shadows = true;
-    auto& sky = sun.Host().Add<Sky>();
-    sky.above = {0.2f, 0.42f, 0.86f, 1};
-    sky.horizon = {0.72f, 0.84f, 0.95f, 1};
-    sky.below = {0.33f, 0.33f, 0.31f, 1};
-    sky.fog = 0.032f;
-}
-
-}
-
 void content::SceneKit::AddServices(SceneObject& scene) {
     scene.AddChild("Scene Manager").Add<ZELK_SceneManager>();
     scene.AddChild("Event System").Add<CanvasInput>();
-    AddDaylight(scene);
+    DayNight::AddTo(scene, DayNight::kAfternoon);
     AddCameras(scene);
 }
 

@@ -6,5 +6,6 @@
 
 void content::AddScenes() {
     engine::Scenes::Add(kFreeDrive, &BuildFreeDrive);
+    engine::Scenes::Add(kNightDrive, &BuildNightDrive);
     AddDrivingChecks();
 }

@@ -1,6 +1,7 @@
 #include "content/settings/Settings.h"
 
 #include "camera/ZELK_Camera.h"
+#include "content/effects/LightMaterials.h"
 #include "content/scenes/Cameras.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Screen.h"
@@ -103,6 +104,7 @@ void content::AddSettings() {
     engine::Assets::Add<ZELK_Settings>("ZELK_Settings", [](ZELK_Settings& settings) {
         settings.behaviorTypes = {Balanced(), Drift(), Race(), Arcade()};
         settings.ZELKMainCamera = &BuildPlayerCamera();
+        SetLightMaterials(settings);
         settings.mobileControllerEnabled = engine::Screen::mobile;
     });
 }

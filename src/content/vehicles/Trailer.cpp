@@ -2,11 +2,13 @@
 
 #include <string>
 
+#include "content/effects/Lamps.h"
 #include "content/materials/Materials.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/Layers.h"
 #include "content/shape/MeshBuilder.h"
 #include "content/shape/WheelMesh.h"
+#include "effects/particles/ZELK_FakeShadow.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -26,7 +28,7 @@ constexpr float kHalfTrack = 0.8f;                  // m
 constexpr float kAxles[]{0.14f, -0.54f};            // m before the origin; the load lies between them, so that it stands alone
 constexpr float kTravel = 0.18f, kPressed = 0.08f;  // m, of the springs: in all, and by the trailer's weight
 
-enum Part { kBed, kFrame, kBoards, kLamps, kReflectors, kPartCount };
+enum Part { kBed, kFrame, kBoards, kLampHousings, kReflectors, kPartCount };
 
 std::shared_ptr<Mesh> BuildBodyMesh() {
     content::MeshBuilder mesh;
@@ -47,7 +49,7 @@ std::shared_ptr<Mesh> BuildBodyMesh() {
         box(kFrame, {0.26f * side, 0.55f, 1.7f}, {0.06f, 0.08f, 1.4f}, 0.01f, -20 * side);  // drawbar
         box(kFrame, {0.8f * side, 0.67f, -0.2f}, {0.24f, 0.03f, 1.36f});                    // mudguards
         for (const float end : {-1.0f, 1.0f}) box(kFrame, {0.8f * side, 0.6f, -0.2f + 0.69f * end}, {0.24f, 0.16f, 0.03f});
-        box(kLamps, {0.57f * side, 0.48f, -1.5f}, {0.2f, 0.09f, 0.05f});
+        box(kLampHousings, {0.5f * side, 0.47f, -1.5f}, {0.4f, 0.13f, 0.05f});
         box(kReflectors, {0.71f * side, 0.5f, 0.85f}, {0.02f, 0.05f, 0.1f}, 0.004f);
     }
     box(kFrame, {0, 0.47f, -1.48f}, {1.36f, 0.1f, 0.05f});
@@ -68,8 +70,31 @@ void AddBody(SceneObject& root) {
     auto& visual = root.AddChild("Body").Add<MeshVisual>();
     visual.mesh = BuildBodyMesh();
     visual.materials = {content::Paint({0.3f, 0.32f, 0.34f, 1}), content::Plain({0.5f, 0.52f, 0.54f, 1}, 0.45f, 0.8f),
-                        content::Plain({0.3f, 0.2f, 0.12f, 1}, 0.85f), content::Lens({0.85f, 0.04f, 0.03f, 1}),
+                        content::Plain({0.3f, 0.2f, 0.12f, 1}, 0.85f), content::Plain({0.03f, 0.03f, 0.03f, 1}, 0.6f),
                         content::Lens({0.9f, 0.4f, 0.04f, 1})};
+}
+
+// A row of lenses on each side, from the outside in. They shine with those of the vehicle that tows it.
+void AddRearLamps(SceneObject& root) {
+    using content::Lamp;
+    constexpr Color kAmber{0.9f, 0.4f, 0.04f, 1}, kRed{0.6f, 0.03f, 0.02f, 1}, kClear{0.7f, 0.7f, 0.7f, 1};
+    constexpr float kPitch = 0.092f;  // m from lens to lens
+    auto& visual = root.AddChild("Lights").Add<MeshVisual>();
+    visual.castsShadow = false;
+    content::MeshBuilder mesh;
+    std::vector<content::VehicleLooks::Lens> lenses;
+    for (const auto& [side, indicator] : {std::pair{-1.0f, Lamp::IndicatorLeft}, {1.0f, Lamp::IndicatorRight}}) {
+        Vector3 place{0.638f * side, 0.47f - kOriginHeight, -1.53f};
+        for (const auto& [lamp, color] : {std::pair{indicator, kAmber}, {Lamp::Brake, kRed}, {Lamp::Tail, kRed}, {Lamp::Reverse, kClear}}) {
+            const int slot = static_cast<int>(lenses.size());
+            mesh.Box(slot, place, {0.084f, 0.1f, 0.02f}, 0.006f);
+            visual.materials.push_back(content::Lens(color));
+            lenses.push_back({.lamp = lamp, .position = place, .visual = &visual, .slot = slot});
+            place.x -= kPitch * side;
+        }
+    }
+    visual.mesh = mesh.Finish();
+    content::AddLamps(visual.Host(), lenses);
 }
 
 void AddWheels(ZELK_TrailerController& trailer) {
@@ -95,6 +120,7 @@ void AddWheels(ZELK_TrailerController& trailer) {
             visual.materials = materials;
             trailer.trailerWheels.push_back({.wheelCollider = &wheel, .wheelModel = &model});
         }
+    models.Add<ZELK_FakeShadow>().lengthScale = 2;  // the wheels stand below the middle of the bed, which is twice as long
 }
 
 // A prop below the drawbar. It ends just above the road: only a trailer that is pushed down in front stands on it.
@@ -128,5 +154,6 @@ ZELK_TrailerController& content::BuildTrailer() {
     trailer.maxAngle = 68;  // where its bed would touch the vehicle
     AddWheels(trailer);
     AddLegs(trailer);
+    AddRearLamps(root);
     return trailer;
 }

@@ -5,7 +5,6 @@
 #include "camera/ZELK_WheelCamera.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/Layers.h"
-#include "content/vehicles/ContactShade.h"
 #include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/VehicleSpec.h"
@@ -197,11 +196,12 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     const VehicleLooks looks = AddBodyLooks(root, spec);
     auto& car = root.Add<ZELK_CarController>();
     AddAxles(root, spec);
-    ContactShade::AddTo(root, spec);
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root, spec);
+    AddLights(root, looks);
     AddDamage(root, spec, looks);  // after the lamps, which it lists
+    HideFromOwnReflection(root);
     if (spec.ai) AddDriver(car);
     return car;
 }

@@ -17,4 +17,7 @@ VehicleLooks AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);  
 void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
 void AddDamage(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);
 
+void AddLights(engine::SceneObject& root, const VehicleLooks& looks);
+void HideFromOwnReflection(engine::SceneObject& root);  // puts all that is seen on a layer that the probe leaves out
+
 }
