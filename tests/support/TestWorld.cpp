@@ -5,6 +5,7 @@
 
 #include "content/Content.h"
 #include "content/vehicles/VehicleBuilder.h"
+#include "damage/tire/ZELK_TireDeformation.h"
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
@@ -15,6 +16,7 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasInput.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/control/ZELK_Input.h"
 
 using namespace engine;
@@ -24,6 +26,11 @@ namespace {
 void KeepLine(const std::string& text, const std::string&, Log::Kind kind) {
     if (kind != Log::Kind::Info) TestWorld::log.push_back(text);
     TestWorld::exceptions += kind == Log::Kind::Exception;
+}
+
+// Flattened tyres are only seen, and cost several times as much as the rest of a car.
+void LeaveTyresRound(ZELK_CarController& car) {
+    if (auto* tyres = car.Host().FindBelow<ZELK_TireDeformation>()) tyres->SetEnabled(false);
 }
 
 // An input module forgets the record that it was given whenever a preset is applied.
@@ -59,11 +66,17 @@ TestWorld::TestWorld()
     log.clear();
     exceptions = 0;
     Log::written.Add(&KeepLine);
+    ZELK_Events::OnZELKSpawned.Add(&LeaveTyresRound);
+    ZELK_Events::OnZELKAISpawned.Add(&LeaveTyresRound);
     Time::frameLength = Time::stepLength = kStep;
     AddBox({0, -0.5f, 0}, {6000, 1, 6000}).name = "Ground";
 }
 
-TestWorld::~TestWorld() { Log::written.Remove(&KeepLine); }
+TestWorld::~TestWorld() {
+    Log::written.Remove(&KeepLine);
+    ZELK_Events::OnZELKSpawned.Remove(&LeaveTyresRound);
+    ZELK_Events::OnZELKAISpawned.Remove(&LeaveTyresRound);
+}
 
 void TestWorld::Run(int steps) {
     while (steps-- > 0) app.RunFrame();

@@ -47,6 +47,7 @@ std::shared_ptr<Material> content::Lens(Color color) { return Colored(New<&conte
 
 std::shared_ptr<Material> content::Rubber(float radius, float width) {
     auto material = New<&content::SurfaceShaders::Tyre>();
+    material->name = "Tire_Rubber";  // by which the tyre deformation knows it
     material->Set("_Radius", radius);
     material->Set("_Width", width);
     return material;
@@ -73,6 +74,7 @@ std::vector<std::shared_ptr<Material>> content::WheelMaterials(float radius, flo
     std::vector<std::shared_ptr<Material>> materials(kWheelPartCount);
     materials[kTyre] = Rubber(radius, width);
     materials[kRim] = Plain({0.72f, 0.73f, 0.75f, 1}, 0.3f, 1);
+    materials[kRim]->name = "Rim";
     materials[kBrake] = Plain({0.05f, 0.05f, 0.05f, 1}, 0.7f);
     return materials;
 }

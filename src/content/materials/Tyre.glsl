@@ -1,6 +1,8 @@
 // Tread and sidewall of a tyre that turns about x.
 
-float radius = length(objectPosition.yz), around = atan(objectPosition.y, objectPosition.z) / 6.2831853;
+// By the texture coordinates, so that the pattern stays on its rubber where the tyre flattens.
+vec2 fromHub = (2.0 * uv - 1.0) * _Radius.x;
+float radius = length(fromHub), around = atan(fromHub.y, fromHub.x) / 6.2831853;
 float across = objectPosition.x / _Width.x;
 float tread = smoothstep(0.93, 0.955, radius / _Radius.x);
 

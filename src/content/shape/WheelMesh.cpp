@@ -1,10 +1,12 @@
 #include "content/shape/WheelMesh.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <vector>
 
 #include "content/shape/MeshBuilder.h"
+#include "engine/render/Mesh.h"
 
 using engine::Vector2;
 using engine::Vector3;
@@ -77,17 +79,32 @@ content::MeshBuilder OneWheel(const content::WheelShape& shape, bool inner = fal
     return mesh;
 }
 
-}
-
-std::shared_ptr<engine::Mesh> content::BuildWheelMesh(const WheelShape& shape) {
-    if (!shape.twin) return OneWheel(shape).Finish(kSmooth);
-    MeshBuilder pair;
+content::MeshBuilder TwinWheel(content::WheelShape shape) {
+    shape.width = std::min(shape.width, 0.46f * shape.radius);  // so that a gap stays between them
+    content::MeshBuilder pair;
     for (const float side : {-1.0f, 1.0f}) {
-        MeshBuilder one = OneWheel(shape, side < 0);
+        content::MeshBuilder one = OneWheel(shape, side < 0);
         one.Move({}, {side * shape.radius / 4, 0, 0});
         pair.Add(one);
     }
-    return pair.Finish(kSmooth);
+    return pair;
+}
+
+// As seen along the axle. That leaves no seam, which would show as a crease once a flattened tyre gets new normals.
+void MapFromTheSide(engine::Mesh& mesh, float radius) {
+    std::vector<Vector2> uvs;
+    for (const Vector3& position : mesh.Positions()) uvs.push_back(0.5f + Vector2(position.z, position.y) / (2 * radius));
+    mesh.SetUvs(uvs);
+    mesh.RecalculateTangents();
+}
+
+}
+
+std::shared_ptr<engine::Mesh> content::BuildWheelMesh(const WheelShape& shape) {
+    const auto mesh = (shape.twin ? TwinWheel(shape) : OneWheel(shape)).Finish(kSmooth);
+    mesh->name = "Wheel";
+    MapFromTheSide(*mesh, shape.radius);
+    return mesh;
 }
 
 std::shared_ptr<engine::Mesh> content::BuildSteeringWheelMesh() {

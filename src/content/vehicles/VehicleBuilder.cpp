@@ -5,6 +5,7 @@
 #include "camera/ZELK_WheelCamera.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/Layers.h"
+#include "content/tyres/Tyres.h"
 #include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/VehicleSpec.h"
@@ -110,6 +111,7 @@ void AddAxles(SceneObject& root, const VehicleSpec& spec) {
         axle.rightWheelCollider = &AddWheel(axle, models, spec, axleSpec, false);
     }
     AddWheelLooks(models, spec);
+    AddTyreDeformation(axles.Host(), spec);
 }
 
 void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {

@@ -117,7 +117,7 @@ void ZELK_DeformationSolver::FollowTier() {
 void ZELK_DeformationSolver::SolveAwakeIslands(ZELK_Damage& damage) {
     if (!HasLiveIslands() || !(Time::stepLength > 0)) return;
     const Stopwatch stopwatch;
-    const Island::SolveParams params = CurrentSolveParams(damage);
+    const Island::SolveParams params = CurrentSolveParams(damage.maximumDamage);
 
     std::vector<PendingIsland>& pending = *pendingIslands;
     pending.clear();
@@ -144,7 +144,7 @@ void ZELK_DeformationSolver::SolveAwakeIslands(ZELK_Damage& damage) {
     ZELK_DeformationBudget::SubmitSolveSample(static_cast<float>(stopwatch.Milliseconds()), awakeParticles, CurrentTier());
 }
 
-ZELK_DeformationIsland::SolveParams ZELK_DeformationSolver::CurrentSolveParams(const ZELK_Damage& damage) const {
+ZELK_DeformationIsland::SolveParams ZELK_DeformationSolver::CurrentSolveParams(float maximumDamage) const {
     return {.deltaTime = Time::stepLength,
             .substeps = substeps,
             .iterations = solverIterations,
@@ -155,7 +155,7 @@ ZELK_DeformationIsland::SolveParams ZELK_DeformationSolver::CurrentSolveParams(c
             .bendCompliance = bendCompliance,
             .plasticYield = plasticYield,
             .plasticRate = plasticRate,
-            .maximumDamage = damage.maximumDamage,
+            .maximumDamage = maximumDamage,
             .sleepVelocity = SleepVelocity,
             .settleTime = settleTime,
             .maxAwakeTime = maxAwakeTime,

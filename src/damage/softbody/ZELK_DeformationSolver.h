@@ -104,6 +104,7 @@ public:
     bool HasRepairSnapshot() const;
     bool AllBuffersDisposed() const;
     bool IsNormalRecalcDue(int islandIndex);
+    ZELK_DeformationIsland::SolveParams CurrentSolveParams(float maximumDamage) const;  // m
 
     int IslandCount() const { return static_cast<int>(islands->size()); }
     int AwakeIslandCount() const;
@@ -152,7 +153,6 @@ private:
     void FollowTier();
     void SolveAwakeIslands(ZELK_Damage& damage);
 
-    Island::SolveParams CurrentSolveParams(const ZELK_Damage& damage) const;
     void WriteIslandToMesh(Island& island);
     template <class Change>
     bool ReshapeIslands(Change change);

@@ -32,6 +32,31 @@ Triple<Real> Select(Which which, const Triple<Real>& yes, const Triple<Real>& no
     return {Select(which, yes.x, no.x), Select(which, yes.y, no.y), Select(which, yes.z, no.z)};
 }
 
+template <class Real>
+Triple<Real> Cross(const Triple<Real>& a, const Triple<Real>& b) {
+    return {a.y * b.z - b.y * a.z, a.z * b.x - b.z * a.x, a.x * b.y - b.x * a.y};
+}
+
+// These two as in Vector.h
+template <class Real>
+Triple<Real> NormalizedOrZero(const Triple<Real>& v) {
+    const Real length = Length(v);
+    return Select(length > 1e-5f, v / AtLeast(length, 1e-5f), Triple<Real>{});
+}
+template <class Real>
+Triple<Real> ProjectOntoPlane(const Triple<Real>& v, const Triple<Real>& normal) {
+    const Real squared = Dot(normal, normal);
+    return v - normal * (Dot(v, normal) / Select(squared > 0, squared, All<Real>(1)));
+}
+
+// One vector in the first three lanes, and four of those turned into a structure of arrays.
+inline Floats Packed(const Vector3& v) { return Floats{v.x, v.y, v.z, 0}; }
+template <class At>
+Triple<Floats> Unpacked(At at) {
+    const Floats a = at(0), b = at(1), c = at(2), d = at(3);
+    return {Floats{a[0], b[0], c[0], d[0]}, Floats{a[1], b[1], c[1], d[1]}, Floats{a[2], b[2], c[2], d[2]}};
+}
+
 // Moves values between plain arrays and lanes. In Gather and Scatter, at(n) is the vector of lane n.
 struct OneLane {
     using Real = float;

@@ -175,6 +175,11 @@ bool Graphics::HasCompute() {
     return renderer && renderer->HasCompute();
 }
 
+bool Graphics::IsAccelerated() {
+    const Renderer* renderer = Renderer::Current();
+    return renderer && renderer->IsAccelerated();
+}
+
 const std::vector<Quality>& Graphics::Qualities() { return kQualities; }
 
 int Graphics::QualityIndex() { return quality; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/math/VectorLanes.h"
 #include "engine/render/gl/Renderer.h"
 
 namespace engine {
@@ -94,37 +95,53 @@ void Mesh::RecalculateNormals() {
         normals[b] += twiceTheArea;
         normals[c] += twiceTheArea;
     });
-    for (Vector3& normal : normals) normal = NormalizedOrZero(normal);
+    InLanes(0, static_cast<int>(normals.size()),
+            [this]<class Lanes>(Lanes, int i) { Lanes::Store(&normals[i], NormalizedOrZero(Lanes::Load(&normals[i]))); });
     ++vertexWrites;
 }
 
+// The directions in which u and v grow, summed over the triangles of each vertex (Lengyel 2001).
 void Mesh::RecalculateTangents() {
-    tangents.assign(positions.size(), Vector4{0});
     ++vertexWrites;
-    if (uvs.size() != positions.size() || normals.size() != positions.size()) return;
+    if (uvs.size() != positions.size() || normals.size() != positions.size()) return tangents.assign(positions.size(), Vector4{0});
 
-    std::vector<Vector3> alongU(positions.size()), alongV(positions.size());
-    EachTriangle(triangles, positions.size(), [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-        const Vector3 edge1 = positions[b] - positions[a], edge2 = positions[c] - positions[a];
-        const Vector2 uv1 = uvs[b] - uvs[a], uv2 = uvs[c] - uvs[a];
+    struct Directions {
+        Floats alongU, alongV;
+    };
+    thread_local std::vector<Directions> scratch;  // kept, since a mesh that deforms asks in every frame
+    scratch.assign(positions.size(), Directions{});
+    const std::span<Directions> sums = scratch;
+    EachTriangle(triangles, positions.size(), [sums, at = Positions(), uv = Uvs()](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+        const Floats edge1 = Packed(at[b]) - Packed(at[a]), edge2 = Packed(at[c]) - Packed(at[a]);
+        const Vector2 uv1 = uv[b] - uv[a], uv2 = uv[c] - uv[a];
         const float area = uv1.x * uv2.y - uv2.x * uv1.y;
         if (area == 0) return;
-        const Vector3 u = (edge1 * uv2.y - edge2 * uv1.y) / area, v = (edge2 * uv1.x - edge1 * uv2.x) / area;
-        for (const std::uint32_t corner : {a, b, c}) {
-            alongU[corner] += u;
-            alongV[corner] += v;
-        }
+        const Floats u = (edge1 * uv2.y - edge2 * uv1.y) / area, v = (edge2 * uv1.x - edge1 * uv2.x) / area;
+        for (const std::uint32_t corner : {a, b, c}) sums[corner] = {sums[corner].alongU + u, sums[corner].alongV + v};
     });
-    for (std::size_t i = 0; i < positions.size(); ++i) {
-        const Vector3 tangent = NormalizedOrZero(ProjectOntoPlane(alongU[i], normals[i]));
-        const float side = glm::dot(glm::cross(normals[i], tangent), alongV[i]) < 0 ? -1.0f : 1.0f;
-        tangents[i] = Vector4{tangent, side};
+
+    tangents.resize(positions.size());
+    const int last = static_cast<int>(positions.size()) - 1;
+    for (int first = 0; first <= last; first += 4) {
+        const auto vertex = [=](int lane) { return std::min(first + lane, last); };
+        const auto normal = FourLanes::Gather([&](int lane) -> const Vector3& { return normals[vertex(lane)]; });
+        const auto alongU = Unpacked([&](int lane) { return sums[vertex(lane)].alongU; });
+        const auto alongV = Unpacked([&](int lane) { return sums[vertex(lane)].alongV; });
+        const Triple<Floats> tangent = NormalizedOrZero(ProjectOntoPlane(alongU, normal));
+        const Floats side = Select(Dot(Cross(normal, tangent), alongV) < 0, All<Floats>(-1), All<Floats>(1));
+        for (int lane = 0; lane < 4; ++lane) tangents[vertex(lane)] = {tangent.x[lane], tangent.y[lane], tangent.z[lane], side[lane]};
     }
 }
 
 void Mesh::RecalculateBounds() {
     bounds = {};
-    for (const Vector3& position : positions) bounds.Include(position);
+    if (positions.empty()) return;
+    Floats low = Packed(positions.front()), high = low;
+    for (const Vector3& position : positions) {
+        low = Min(low, Packed(position));
+        high = Max(high, Packed(position));
+    }
+    for (const Floats corner : {low, high}) bounds.Include(Vector3(corner[0], corner[1], corner[2]));
 }
 
 int Mesh::FindShape(std::string_view wanted) const {

@@ -70,6 +70,7 @@ public:
     bool MakeTarget(const Texture& texture);
     std::vector<std::uint32_t> Read(const Texture& target);
     bool HasCompute() const;
+    bool IsAccelerated() const;
     ComputeBuffer& VertexBuffer(Mesh& mesh);
     GlHandle LinkCompute(const std::string& name, const std::string& source);
 

@@ -1,0 +1,13 @@
+#pragma once
+
+namespace engine {
+class SceneObject;
+}
+
+namespace content {
+
+struct VehicleSpec;
+
+void AddTyreDeformation(engine::SceneObject& axles, const VehicleSpec& spec);
+
+}
