@@ -8,8 +8,10 @@
 #include "engine/input/InputActions.h"
 #include "engine/input/InputDevice.h"
 #include "engine/ui/CanvasInput.h"
+#include "engine/ui/Menu.h"
 #include "input/ZELK_InputActions.h"
 #include "input/touch/ZELK_MobileInputs.h"
+#include "ui/ZELK_UIManager.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
 using engine::ActionChange;
@@ -79,6 +81,11 @@ bool IsShifterGate(const engine::InputControl* control) {
 
 bool ZELK_InputManager::IsTypingInInputField() { return engine::CanvasInput::Typing(); }
 
+bool ZELK_InputManager::DrivingKeysSilent() {
+    const ZELK_UIManager* canvas = ZELK_UIManager::Instance();
+    return IsTypingInInputField() || engine::Menu::Top() || (canvas && canvas->IsMenuOpen());
+}
+
 void ZELK_InputManager::OnCreate() {
     if (&Instance() != this) engine::World::Destroy(this);
     else engine::World::KeepAcrossScenes(Host().Root());
@@ -112,7 +119,7 @@ void ZELK_InputManager::FindActions() {
     find(REPLAY_MAP_NAME);
 }
 
-// A release always counts, a press only while nobody types.
+// A release always counts, a press only while its key is not meant for something else.
 void ZELK_InputManager::ListenToButtons() {
     if (listening) return;
     listening = true;
@@ -121,8 +128,8 @@ void ZELK_InputManager::ListenToButtons() {
         engine::InputMap* map = actions->FindMap(mapName);
         InputAction* action = map ? map->Find(name) : nullptr;
         if (!action) return;
-        action->pressed.Add(*this, [press](const ActionChange& change) {
-            if (!IsTypingInInputField()) press(change.control);
+        action->pressed.Add(*this, [press, drives = map == drivingMap](const ActionChange& change) {
+            if (drives ? !DrivingKeysSilent() : !IsTypingInInputField()) press(change.control);
         });
         action->released.Add(*this, [release](const ActionChange& change) { release(change.control); });
     };
@@ -165,7 +172,7 @@ void ZELK_InputManager::OnFrame() {
     if (ZELKSettings().mobileControllerEnabled) ReadTouchControls();
     else ReadDevices();
 
-    if (IsTypingInInputField()) *inputs = {.mouseInput = inputs->mouseInput};
+    if (DrivingKeysSilent()) *inputs = {.mouseInput = inputs->mouseInput};
 }
 
 void ZELK_InputManager::ReadDevices() {

@@ -64,6 +64,7 @@ public:
     bool OrbitInputIsPointer() const { return orbitInputIsPointer; }  // a mouse or finger looks around, not a stick
     void SetOrbitInputIsPointer(bool pointer) { orbitInputIsPointer = pointer; }
     static bool IsTypingInInputField();  // driving keys and hotkeys stay quiet
+    static bool DrivingKeysSilent();     // the same keys type, or operate a menu
 
     // What buttons on the screen call.
     static void GearShiftUp() { OnGearShiftedUp.Raise(); }

@@ -58,6 +58,7 @@ Button& AddRoundButton(SceneObject& parent, std::string name, const Picture& sig
     Image& picture = *AddPicture(object, "Sign", kMiddle, {}, Vector2(size), sign, kSign).Host().Get<Image>();
     picture.catchesPointer = false;
     auto& button = object.Add<Button>();
+    button.navigation = Control::Navigation::None;
     button.target = &picture;
     button.tints.pressed = kAccent;
     return button;

@@ -1,46 +1,19 @@
 #include "content/panels/TouchIcons.h"
 
-#include <algorithm>
-#include <cmath>
-#include <vector>
-
-#include "engine/math/Scalar.h"
-#include "engine/render/Texture.h"
+#include "content/panels/Drawing.h"
 
 using namespace engine;
+using namespace content::drawing;
 
 namespace {
 
-constexpr int kSize = 256;  // pixels; places reach from -1 to 1
+constexpr int kSize = 256;  // pixels
 
-// Shapes are distances to their edge, negative inside. The lesser of two is both together, the greater what they share.
-float Disc(Vector2 place, float radius) { return glm::length(place) - radius; }
-float Ring(Vector2 place, float radius, float half) { return std::abs(glm::length(place) - radius) - half; }
-
-float Box(Vector2 place, Vector2 half, float corner) {
-    const Vector2 beyond = glm::abs(place) - half + corner;
-    return glm::length(glm::max(beyond, Vector2())) + std::min(std::max(beyond.x, beyond.y), 0.0f) - corner;
-}
-
-float Stroke(Vector2 place, Vector2 from, Vector2 to, float half) {
-    const Vector2 way = to - from;
-    return glm::length(place - from - way * Clamp01(glm::dot(place - from, way) / glm::dot(way, way))) - half;
-}
-
-float Inside(float distance) { return Clamp01(0.5f - distance * (kSize / 2)); }  // 0..1, with a soft edge of a pixel
-
-template <class ColorAt>
-std::shared_ptr<Texture> Draw(ColorAt colorAt) {
-    std::vector<Color> pixels;
-    pixels.reserve(kSize * kSize);
-    for (int y = 0; y < kSize; ++y)
-        for (int x = 0; x < kSize; ++x) pixels.push_back(colorAt((Vector2(x, y) + 0.5f) / (kSize / 2.0f) - 1.0f));
-    return Texture::FromPixels(kSize, kSize, pixels, Texture::Wrap::Clamp);
-}
+float Inside(float distance) { return Coverage(distance, kSize); }
 
 template <class Shape>
 std::shared_ptr<Texture> DrawWhite(Shape shape) {
-    return Draw([&](Vector2 place) { return Color(1, 1, 1, Inside(shape(place))); });
+    return DrawShape(kSize, shape);
 }
 
 float Frame(Vector2 place) { return Ring(place, 0.95f, 0.022f); }
@@ -98,7 +71,7 @@ const content::TouchIcons& content::TouchIcons::Drawn() {
         }),
         .handbrake = DrawSign(Handbrake),
         .move = DrawSign(Move),
-        .wheel = Draw(Wheel),
+        .wheel = Draw(kSize, Wheel),
     };
     return pictures;
 }

@@ -38,7 +38,10 @@ float DragBegin() { return 10 * std::max(1.0f, Screen::dpi / 160); }
 
 CanvasInput* CanvasInput::Current() { return inputs.empty() ? nullptr : inputs.back(); }
 
-void CanvasInput::OnEnable() { inputs.push_back(this); }
+void CanvasInput::OnEnable() {
+    if (Current()) Current()->keys->LetGoAll();  // it will not hear of their release
+    inputs.push_back(this);
+}
 
 void CanvasInput::OnDisable() {
     std::erase(inputs, this);
@@ -54,15 +57,15 @@ void CanvasInput::OnFocus(bool focused) {
 }
 
 void CanvasInput::HandleEvents() {
+    const bool typing = Typing();  // the key that ends it does nothing else
     for (const InputEvent& input : Input::Events())
         if (CanvasInput* current = Current()) current->Handle(input);  // a hook may switch it off
-    if (CanvasInput* current = Current()) current->ReadGamepads();
+    if (CanvasInput* current = Current()) current->keys->Run(*current, typing && Input::LastUsed() == Input::Means::Keys);
 }
 
 void CanvasInput::Handle(const InputEvent& input) {
-    if (input.kind == InputEvent::Kind::Key) return PressKey(input.key->path);
-    if (input.kind == InputEvent::Kind::Text) {
-        if (TextField* field = FocusedField()) CallGuarded([&] { field->Type(input.text); });
+    if (input.kind == InputEvent::Kind::Key || input.kind == InputEvent::Kind::Text) {
+        if (TextField* field = FocusedField()) CallGuarded([&] { input.key ? field->Press(input.key->path) : field->Type(input.text); });
         return;
     }
 
@@ -173,6 +176,7 @@ void CanvasInput::LetGo(Pointer& pointer) {
 
 void CanvasInput::LetGoAll() {
     for (Pointer& pointer : *pointers) LetGo(pointer);
+    keys->LetGoAll();
 }
 
 void CanvasInput::Scroll(Pointer& pointer, Vector2 amount) {
@@ -216,6 +220,8 @@ SceneObject* CanvasInput::ActiveSelected() const {
     return object && object->ActiveInTree() ? object : nullptr;
 }
 
+SceneObject* CanvasInput::Marked() { return Current() && KeyNavigation::InUse() ? Current()->ActiveSelected() : nullptr; }
+
 TextField* CanvasInput::FocusedField() const {
     const SceneObject* object = ActiveSelected();
     TextField* field = object ? object->Get<TextField>() : nullptr;
@@ -225,87 +231,6 @@ TextField* CanvasInput::FocusedField() const {
 bool CanvasInput::Typing() {
     const CanvasInput* current = Current();
     return current && current->FocusedField();
-}
-
-void CanvasInput::PressKey(std::string_view key) {
-    if (TextField* field = FocusedField()) return CallGuarded([&] { field->Press(key); });
-    if (key == "leftArrow") Step({-1, 0});
-    else if (key == "rightArrow") Step({1, 0});
-    else if (key == "upArrow") Step({0, 1});
-    else if (key == "downArrow") Step({0, -1});
-    else if (key == "enter" || key == "numpadEnter") Submit();
-    else if (key == "escape") Cancel();
-}
-
-void CanvasInput::ReadGamepads() {
-    if (!ActiveSelected() || !Input::Device("Gamepad")) return;
-    const auto pressed = [](const char* pad, const char* stick) { return Input::PressedNow(pad) || Input::PressedNow(stick); };
-    if (pressed("<Gamepad>/dpad/left", "<Gamepad>/leftStick/left")) Step({-1, 0});
-    if (pressed("<Gamepad>/dpad/right", "<Gamepad>/leftStick/right")) Step({1, 0});
-    if (pressed("<Gamepad>/dpad/up", "<Gamepad>/leftStick/up")) Step({0, 1});
-    if (pressed("<Gamepad>/dpad/down", "<Gamepad>/leftStick/down")) Step({0, -1});
-    if (Input::PressedNow("<Gamepad>/buttonSouth")) Submit();
-    if (Input::PressedNow("<Gamepad>/buttonEast")) Cancel();
-}
-
-void CanvasInput::Submit() {
-    const SceneObject* object = ActiveSelected();
-    Control* control = object ? object->Get<Control>() : nullptr;
-    if (control && control->Enabled() && control->CanInteract()) CallGuarded([&] { control->Submit(); });
-}
-
-// Also reaches what the selected control is a part of: Escape on an item closes its list.
-void CanvasInput::Cancel() {
-    for (SceneObject *object = ActiveSelected(), *above; object; object = above) {
-        above = object->Parent();
-        if (Control* control = object->Get<Control>()) CallGuarded([&] { control->Cancel(); });
-    }
-}
-
-namespace {
-
-Vector2 MiddleOf(const Control& control) {
-    const Element* element = control.Host().Get<Element>();
-    if (!element) return {};
-    const Rectangle area = element->Area();
-    return element->ToScreen({area.x + area.width / 2, area.y + area.height / 2});
-}
-
-bool Reachable(const Control& control) {
-    return control.ActiveAndEnabled() && control.navigation != Control::Navigation::None && control.CanInteract();
-}
-
-// The nearest one in that direction. Those beside the way count as further off.
-Control* NextTo(const Control& from, Vector2 direction) {
-    const Vector2 begin = MiddleOf(from);
-    Control* next = nullptr;
-    float best = 0;
-    World::Each<Control>([&](Control& control) {
-        const Element* element = control.Host().Get<Element>();
-        const Canvas* canvas = element ? element->RootCanvas() : nullptr;
-        if (&control == &from || !canvas || canvas->inWorld || !Reachable(control)) return;
-        const Vector2 way = MiddleOf(control) - begin;
-        const float closeness = glm::dot(way, direction) / std::max(glm::dot(way, way), 1.0f);
-        if (closeness <= best) return;
-        best = closeness;
-        next = &control;
-    });
-    return next;
-}
-
-}
-
-void CanvasInput::Step(Vector2 direction) {
-    const SceneObject* object = ActiveSelected();
-    const Control* control = object ? object->Get<Control>() : nullptr;
-    if (!control || control->navigation == Control::Navigation::None) return;
-
-    const Ref<Control>& neighbour = direction.x < 0   ? control->left
-                                    : direction.x > 0 ? control->right
-                                    : direction.y > 0 ? control->up
-                                                      : control->down;
-    Control* next = control->navigation == Control::Navigation::Explicit ? neighbour.get() : NextTo(*control, direction);
-    if (next && next->ActiveAndEnabled()) Select(&next->Host());
 }
 
 }

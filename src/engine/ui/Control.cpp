@@ -19,6 +19,8 @@ bool Control::CanInteract() const {
     return true;
 }
 
+bool Control::Reachable() const { return ActiveAndEnabled() && navigation != Navigation::None && CanInteract(); }
+
 bool Control::Answers(const PointerEvent& event) const {
     return event.button == PointerEvent::Button::Primary && ActiveAndEnabled() && CanInteract();
 }
@@ -36,8 +38,7 @@ void Control::OnPointerUp(PointerEvent& event) { state->pressed &= event.button 
 Color Control::CurrentTint(bool operable) const {
     if (!operable || !interactable) return tints.disabled;
     if (state->pressed) return tints.pressed;
-    const CanvasInput* input = CanvasInput::Current();
-    if (input && input->Selected() == &Host()) return tints.selected;
+    if (CanvasInput::Marked() == &Host()) return tints.selected;
     return state->hovered ? tints.highlighted : tints.normal;
 }
 

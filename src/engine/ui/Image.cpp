@@ -27,6 +27,8 @@ void Image::OnBuild(Quads& quads) {
     const float share = fill == Fill::Whole ? 1 : Clamp01(amount);
     quads.texture = texture;
     if (share <= 0) return;
+    if (border > 0 && texture && fill != Fill::Radial)
+        return quads.AddSliced({area.x, area.y, area.width * share, area.height}, color, part, border);
     if (fill != Fill::Radial || share == 1) {
         quads.Add({area.x, area.y, area.width * share, area.height}, color, {part.x, part.y, part.width * share, part.height});
         return;

@@ -32,6 +32,20 @@ void ScrollArea::Set(float value) {
     Settle();
 }
 
+void ScrollArea::Reveal(const Element& element) {
+    constexpr float kAround = 100;  // units, where there is room
+    const Rectangle area = element.Area();
+    Vector2 bottom, top;
+    if (!vertical || !viewport || !content || !viewport->FromScreen(element.ToScreen({0, area.y}), bottom) ||
+        !viewport->FromScreen(element.ToScreen({0, area.y + area.height}), top))
+        return;
+    const Rectangle window = viewport->Area();
+    const float around = Clamp((window.height - (top.y - bottom.y)) / 2, 0, kAround);
+    const float above = top.y + around - (window.y + window.height), below = window.y - (bottom.y - around);
+    StopMovement();
+    MoveTo(Offset() + (above > 0 ? -above : std::max(below, 0.0f)));
+}
+
 void ScrollArea::Settle() {
     if (!viewport || !content) return;
     MoveTo(Offset());

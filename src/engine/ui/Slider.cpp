@@ -25,6 +25,12 @@ void Slider::SetRange(float newMin, float newMax) {
     SetSilently(value);
 }
 
+bool Slider::Move(Vector2 direction) {
+    if (direction.x == 0 || !CanInteract()) return false;
+    Set(value + direction.x * (wholeNumbers ? 1 : keyStep * (max - min)));
+    return true;
+}
+
 void Slider::OnStart() { Show(); }
 
 float Slider::Share() const { return Fraction(min, max, value); }

@@ -197,7 +197,7 @@ TEST_F(Pointers, EventsCanBeMadeByCode) {
     auto& button = Box(canvas, "Button", 0, 0, 10, 10).Add<Button>();
     button.Host().SetActive(false);
     auto& trigger = bare.Add<PointerTrigger>();
-    trigger.down.Wire(button, &Button::Submit);
+    trigger.down.Wire(button, &Button::Click);
     button.clicked.Add(*input, [] { Witness::told += "clicked"; });
     trigger.OnPointerDown(event);
     EXPECT_EQ(Told(), "clicked");

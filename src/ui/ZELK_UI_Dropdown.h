@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/ui/Dropdown.h"
+
+// A dropdown whose open list only pointers can reach.
+class ZELK_UI_Dropdown : public engine::Dropdown {
+protected:
+    engine::SceneObject& CreateList(engine::SceneObject& source) override;
+    engine::SceneObject& CreateBlocker(engine::Canvas& root) override;
+
+private:
+    engine::Ref<engine::SceneObject> pendingList;
+};
