@@ -13,6 +13,8 @@ public:
     static bool IsActive() { return false; }                   // a replay is being shown
     static ZELK_ReplayDirector* Current() { return nullptr; }  // null: the scene has none
 
+    bool rewinding = false;  // the replay runs backward
+
     engine::SceneObject* CameraRig() { return nullptr; }
     ZELK_ReplayStartResult StartReplay() { return ZELK_ReplayStartResult::Failed; }
     void StopReplay() {}

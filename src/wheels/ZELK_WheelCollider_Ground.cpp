@@ -213,9 +213,9 @@ Routine ZELK_WheelCollider::CreateSkidSound() {
     constexpr float kNear = 8, kFar = 50;  // m
     ZELK_Audio* audio = car->Audio();
     const auto group = audio && audio->audioMixer ? audio->GroupFor(ZELK_AudioCategory::Tires) : nullptr;
-    skidAudioSource = ZELK_AudioSource::NewAudioSource(group, car->Host(), "Skid Sound AudioSource", kNear, kFar, 0, nullptr, true, true,
-                                                       false, audio ? audio->EffectivePriority(kPriority) : kPriority);
-    if (!skidAudioSource || !audio) co_return;
+    skidAudioSource = &ZELK_AudioSource::NewAudioSource(group, car->Host(), "Skid Sound AudioSource", kNear, kFar, 0, nullptr, true, true,
+                                                        false, audio ? audio->EffectivePriority(kPriority) : kPriority);
+    if (!audio) co_return;
     SceneObject& home = audio->Host();
     skidAudioSource->Host().SetParent(home.Children().empty() ? &home : home.Children().front());
 }

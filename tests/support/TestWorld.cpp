@@ -6,6 +6,7 @@
 #include "content/Content.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "damage/tire/ZELK_TireDeformation.h"
+#include "engine/audio/Audio.h"
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
@@ -60,9 +61,11 @@ TestWorld::TestWorld()
            .simulate = &Physics::Simulate,
            .showFrame = &Physics::ShowFrame,
            .handlePointers = &CanvasInput::HandleEvents,
-           .layout = &Canvas::LayOutAll}) {
+           .layout = &Canvas::LayOutAll,
+           .mixSound = &Audio::MixFrame}) {
     static const bool registered = (content::RegisterContent(), true);
     static_cast<void>(registered);
+    Audio::Start(false);
     log.clear();
     exceptions = 0;
     Log::written.Add(&KeepLine);

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "content/sound/TireSounds.h"
 #include "engine/core/Assets.h"
 #include "engine/physics/PhysicsMaterial.h"
 #include "vehicle/settings/ZELK_GroundMaterials.h"
@@ -54,6 +55,9 @@ void content::AddGrounds() {
             ground.groundMaterial = MaterialOf(static_cast<Ground>(i));
             ground.forwardStiffness = kGrounds[i].forwardStiffness;
             ground.sidewaysStiffness = kGrounds[i].sidewaysStiffness;
+            const SkidSound skid = MakeSkidSound(static_cast<Ground>(i));
+            ground.groundSound = skid.clip;
+            ground.volume = skid.volume;
         }
         auto& field = asset.terrainFrictions.emplace_back();
         field.groundMaterial = FieldMaterial();

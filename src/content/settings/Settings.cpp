@@ -3,6 +3,7 @@
 #include "camera/ZELK_Camera.h"
 #include "content/effects/LightMaterials.h"
 #include "content/scenes/Cameras.h"
+#include "content/sound/Sounds.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Screen.h"
 #include "vehicle/settings/ZELK_Settings.h"
@@ -103,6 +104,7 @@ BehaviorType Arcade() {
 void content::AddSettings() {
     engine::Assets::Add<ZELK_Settings>("ZELK_Settings", [](ZELK_Settings& settings) {
         settings.behaviorTypes = {Balanced(), Drift(), Race(), Arcade()};
+        AddSounds(settings);
         settings.ZELKMainCamera = &BuildPlayerCamera();
         SetLightMaterials(settings);
         settings.mobileControllerEnabled = engine::Screen::mobile;

@@ -202,6 +202,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddDriving(root, spec);
     AddAddons(root, spec);
     AddLights(root, looks);
+    AddSound(root, spec);
     AddDamage(root, spec, looks);  // after the lamps, which it lists
     HideFromOwnReflection(root);
     if (spec.ai) AddDriver(car);

@@ -18,6 +18,7 @@ void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
 void AddDamage(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);
 
 void AddLights(engine::SceneObject& root, const VehicleLooks& looks);
-void HideFromOwnReflection(engine::SceneObject& root);  // puts all that is seen on a layer that the probe leaves out
+void HideFromOwnReflection(engine::SceneObject& root);              // puts all that is seen on a layer that the probe leaves out
+void AddSound(engine::SceneObject& root, const VehicleSpec& spec);  // after the exhaust tips
 
 }

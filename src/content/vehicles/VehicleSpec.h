@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "content/shape/BodySpec.h"
+#include "content/sound/EngineKind.h"
 #include "engine/math/Vector.h"
 
 namespace content {
@@ -44,6 +45,7 @@ struct VehicleSpec {
         float idleRPM = 750, redLineRPM = 6500;
         bool turbo = false;
         float topSpeed = 250;  // km/h at the red line in the highest gear
+        EngineKind kind = EngineKind::InlineFour;
     } engine;
 
     struct {

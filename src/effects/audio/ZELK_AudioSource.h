@@ -10,13 +10,23 @@ class AudioSource;
 class SceneObject;
 }
 
+// Makes audio sources, all in the same way.
 class ZELK_AudioSource {
 public:
-    // A source in space, below the parent's child "All Audio Sources". Distances in m, volume 0..1, priority 0..256. Null: no sound.
-    static engine::AudioSource* NewAudioSource(std::shared_ptr<engine::AudioGroup> /*group*/, engine::SceneObject& /*parent*/,
-                                               std::string /*name*/, float /*minDistance*/, float /*maxDistance*/, float /*volume*/,
-                                               std::shared_ptr<engine::AudioClip> /*clip*/, bool /*loop*/, bool /*playNow*/,
-                                               bool /*destroyAfterFinished*/, int /*priority*/ = 128) {
-        return nullptr;
-    }
+    static constexpr int kLowestPriority = 256;  // 0 is the most important
+
+    // A source on a new object below the child "All Audio Sources" of `go`. Distances in m, both 0: heard the same everywhere.
+    // Volume 0..1. Without a mixer group it plays straight to the listener.
+    static engine::AudioSource& NewAudioSource(std::shared_ptr<engine::AudioGroup> audioMixer, engine::SceneObject& go,
+                                               std::string audioName, float minDistance, float maxDistance, float volume,
+                                               std::shared_ptr<engine::AudioClip> audioClip, bool loop, bool playNow,
+                                               bool destroyAfterFinished, int priority = 128);
+    static engine::AudioSource& NewAudioSource(engine::SceneObject& go, std::string audioName, float minDistance, float maxDistance,
+                                               float volume, std::shared_ptr<engine::AudioClip> audioClip, bool loop, bool playNow,
+                                               bool destroyAfterFinished, int priority = 128);
+
+    static void NewHighPassFilter(engine::AudioSource* source, float freq, int level);  // Hz, resonance
+    static void NewLowPassFilter(engine::AudioSource* source, float freq);              // Hz
+
+    static void SetDistances(engine::AudioSource& source, float minDistance, float maxDistance);  // m, both 0: not in space
 };

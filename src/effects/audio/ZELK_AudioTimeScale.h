@@ -1,6 +1,38 @@
 #pragma once
 
+#include <limits>
+
 #include "vehicle/base/ZELK_GenericComponent.h"
 
-// Lets pitch and volume follow the time scale.
-class ZELK_AudioTimeScale : public ZELK_GenericComponent {};
+namespace engine {
+class AudioMixer;
+}
+
+// Lets the sound of all vehicles follow the time scale: lower and softer in slow motion, higher when time runs fast, paused at 0.
+// It works on the mixer and the listener's pause, never on a source, and leaves both alone while somebody else holds them.
+class ZELK_AudioTimeScale : public ZELK_GenericComponent {
+public:
+    static constexpr const char* PITCH_PARAM = "ZELK_Pitch";  // factor
+    static constexpr const char* VOLUME_PARAM = "volume";     // dB
+    static constexpr float MUTE_DB = -80;
+
+    bool PausedAudio() const { return pausedAudio; }    // it holds the listener's pause
+    bool MixerApplied() const { return mixerApplied; }  // it overrides the two parameters
+
+    void OnFrame() override;
+    void OnDisable() override { Release(); }
+
+private:
+    static constexpr float kNotWritten = std::numeric_limits<float>::quiet_NaN();
+
+    void FollowWithPause(float timeScale);
+    void FollowWithMixer(float timeScale);
+    void TakeOver(const engine::AudioMixer& mixer);
+    void Resume();
+    void ClearMixer();
+    void Release();
+
+    bool pausedAudio = false, mixerApplied = false;
+    float authoredPitch = 1, authoredVolumeDb = 0;  // the mixer's own values when it was taken over
+    float lastPitch = kNotWritten, lastVolumeDb = kNotWritten;
+};

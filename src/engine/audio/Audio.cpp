@@ -12,10 +12,10 @@ static const AtStart reset{[] {
     Audio::volume = 1;
 }};
 
-void Audio::Start(bool useSoundCard) { AudioOutput::Start(useSoundCard); }
+void Audio::Start(bool useSoundCard, int rateWithoutCard) { AudioOutput::Start(useSoundCard, rateWithoutCard); }
 
 void Audio::MixFrame() {
-    if (!AudioOutput::Started()) AudioOutput::Start(false);
+    if (!AudioOutput::Started()) Start(false);
     const float seconds = Time::UnscaledDelta();
     const auto held = AudioOutput::Hold();
     Voices::Write(seconds);

@@ -20,7 +20,11 @@ AudioClip::AudioClip(std::string name, int sampleRate, std::vector<float> sample
       state(sampleCount > 0 ? State::Loaded : State::Failed) {}
 
 AudioClip::AudioClip(std::string name, int sampleRate, int sampleCount, std::function<std::vector<float>()> make)
-    : name(std::move(name)), sampleRate(sampleRate), sampleCount(sampleCount), make(std::move(make)) {}
+    : name(std::move(name)),
+      sampleRate(sampleRate),
+      sampleCount(sampleCount),
+      make(std::move(make)),
+      state(sampleCount > 0 ? State::NotLoaded : State::Failed) {}
 
 AudioClip::~AudioClip() {
     if (buffer) alDeleteBuffers(1, &buffer);
@@ -29,7 +33,7 @@ AudioClip::~AudioClip() {
 float AudioClip::Length() const { return static_cast<float>(sampleCount) / static_cast<float>(sampleRate); }
 
 AudioClip::State AudioClip::LoadState() {
-    if (state == State::Loading && Tasks::Ready(loading)) Load();
+    if (state == State::Loading && Tasks::Ready(loading)) FinishLoading();
     return state;
 }
 
@@ -39,9 +43,7 @@ void AudioClip::RequestLoad() {
     loading = Tasks::Start(make);
 }
 
-bool AudioClip::Load() {
-    RequestLoad();
-    if (state != State::Loading) return state == State::Loaded;
+void AudioClip::FinishLoading() {
     state = State::Failed;
     try {
         samples = loading.get();
@@ -51,7 +53,6 @@ bool AudioClip::Load() {
     } catch (const std::exception& error) {
         Log::Error("The sound '" + name + "' cannot be played: " + error.what() + ".");
     }
-    return state == State::Loaded;
 }
 
 unsigned AudioClip::Buffer() {
@@ -61,7 +62,7 @@ unsigned AudioClip::Buffer() {
                    [](float sample) { return static_cast<std::int16_t>(std::lround(std::clamp(sample, -1.0f, 1.0f) * 32767)); });
     alGenBuffers(1, &buffer);
     alBufferData(buffer, AL_FORMAT_MONO16, values.data(), static_cast<ALsizei>(values.size() * sizeof values[0]), sampleRate);
-    samples = {};
+    samples = std::vector<float>();  // with its memory
     return buffer;
 }
 

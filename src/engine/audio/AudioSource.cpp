@@ -28,13 +28,13 @@ void AudioSource::Play() {
     const int start = *voice ? 0 : Within(*clip, *position);
     *position = 0;
     if (*voice) Voices::End(**voice);
-    if (!clip->Load()) return;
+    if (clip->LoadState() == AudioClip::State::Failed) return;
     *voice = &Voices::Begin(*this, clip);
     (*voice)->sample = start;
 }
 
 void AudioSource::PlayOnce(const std::shared_ptr<AudioClip>& once, float volumeScale) {
-    if (!once || !ActiveAndEnabled() || !Host().InScene() || !once->Load()) return;
+    if (!once || !ActiveAndEnabled() || !Host().InScene() || once->LoadState() == AudioClip::State::Failed) return;
     Voices::Begin(*this, once).volumeScale = volumeScale;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 // All that sounds at present. Sources write these records; OpenAL hears of them once per frame, of all at the same instant.
+// A voice without a handle of OpenAL's is virtual: it keeps time and is not mixed. So a clip that nobody hears is never made.
 
 #include <memory>
 #include <vector>
@@ -32,9 +33,9 @@ struct Voice {
     double sample = 0;           // position at the latest mix, or set since
     bool placed = true;          // OpenAL must still hear of the position
     bool given = false;          // by a caller, maybe from another voice
-    bool fresh = true;           // has not been mixed yet
+    bool fresh = true;           // has not asked for a handle yet
     bool over = false;           // leaves with the next mix
-    unsigned handle = 0;         // OpenAL's; 0: silent, for want of a free one
+    unsigned handle = 0;         // OpenAL's; 0: virtual
     bool started = false;        // there
     float treble = 1, bass = 1;  // gains of its filter
     Motion motion;
@@ -54,6 +55,7 @@ private:
     static bool Loops(const Voice& voice);
     static float PitchOf(const Voice& voice);
     static void RemoveEnded();
+    static bool ReadyToMix(Voice& voice);
     static void FindHandle(Voice& voice);
     static void WriteListener(float frameSeconds);
     static void WriteValues(Voice& voice, float frameSeconds);

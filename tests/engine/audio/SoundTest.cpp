@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numbers>
+#include <utility>
 
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioClip.h"
@@ -350,6 +352,62 @@ TEST_F(Sound, LayersShortSoundsOnASource) {
     EXPECT_EQ(Heard(application).Level(), 0);
 }
 
+TEST_F(Sound, NeverOverdrives) {
+    const auto tone = Tone(1, 400);
+    for (int i = 0; i < 12; ++i) AddSource(tone).Play();
+    float peak = 0;
+    for (int frame = 0; frame < 20; ++frame) {
+        application.RunFrame();
+        for (const float sample : Audio::LastMix()) peak = std::max(peak, std::abs(sample));
+    }
+    EXPECT_GT(peak, 0.7f);
+    EXPECT_LE(peak, 1);
+}
+
+// Each cut is tried at several phases of the tone: at a zero crossing even a hard one would pass.
+TEST_F(Sound, NeverClicks) {
+    const auto tone = Tone(1, 110);
+    AudioSource& source = AddSource(tone, {3, 0, 4});
+    source.loop = true;
+    source.minDistance = 5;
+    float before = 0;
+    const auto largestStep = [&](int frames) {
+        float largest = 0;
+        while (frames-- > 0) {
+            application.RunFrame();
+            const auto mix = Audio::LastMix();
+            for (std::size_t i = 1; i < mix.size(); i += 2) largest = std::max(largest, std::abs(mix[i] - std::exchange(before, mix[i])));
+        }
+        return largest;
+    };
+    source.Play();
+    largestStep(5);
+    const float own = largestStep(5);
+
+    const std::pair<const char*, std::function<void()>> cuts[] = {
+        {"stop", [&] { source.Stop(); }},
+        {"start", [&] { source.Play(); }},
+        {"start again", [&] { source.Play(); }},
+        {"jump", [&] { source.SetSamplePosition(source.SamplePosition() + 200); }},
+        {"pause", [&] { Audio::paused = true; }},
+        {"resume", [&] { Audio::paused = false; }},
+        {"camera cut",
+         [&] {
+             ears.SetPosition({60, 0, 0});
+         }},
+        {"camera cut back", [&] { ears.SetPosition({}); }},
+        {"switch off", [&] { source.Host().SetActive(false); }},
+        {"switch on", [&] { source.Host().SetActive(true), source.Play(); }},
+        {"no listener", [&] { ears.SetActive(false); }},
+        {"listener", [&] { ears.SetActive(true); }},
+    };
+    for (int frames = 3; frames < 8; ++frames)
+        for (const auto& [name, cut] : cuts) {
+            cut();
+            EXPECT_LT(largestStep(frames), 2 * own) << name;
+        }
+}
+
 // Other parts of the program compare such numbers bit for bit.
 TEST_F(Sound, LeavesTheSmallestNumbersAlone) {
     AddSource(Tone(1, 400)).Play();
@@ -372,7 +430,7 @@ TEST_F(Sound, AllocatesNothingOnceWarm) {
     EXPECT_EQ(Allocations::ThisThread() - before, 0);
 }
 
-TEST_F(Sound, IsMadeWhenFirstNeeded) {
+TEST_F(Sound, IsMadeWhenFirstHeard) {
     static int errors;
     errors = 0;
     void (*const count)(const std::string&, const std::string&, Log::Kind) = [](const std::string&, const std::string&, Log::Kind) {
@@ -386,17 +444,23 @@ TEST_F(Sound, IsMadeWhenFirstNeeded) {
     EXPECT_EQ(clip->LoadState(), AudioClip::State::NotLoaded);
     EXPECT_FLOAT_EQ(clip->Length(), 0.1f);
     AudioSource& source = AddSource(clip);
+    source.volume = 0;
     source.Play();
-    source.Play();
+    application.RunFrame();
+    EXPECT_EQ(made, 0);
+    source.volume = 1;
+    Run(0.04f);
     EXPECT_EQ(clip->LoadState(), AudioClip::State::Loaded);
     EXPECT_EQ(made, 1);
 
     const auto broken =
         std::make_shared<AudioClip>("Broken", kRate, 100, []() -> std::vector<float> { throw std::runtime_error("no idea"); });
     source.SetClip(broken);
-    source.Play();
-    source.Play();
-    EXPECT_FALSE(source.Playing());
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        source.Play();
+        application.RunFrame();
+        EXPECT_FALSE(source.Playing());
+    }
     EXPECT_EQ(broken->LoadState(), AudioClip::State::Failed);
     EXPECT_EQ(errors, 1);
     Log::written.Remove(count);
