@@ -32,14 +32,16 @@ void AddEngineClips(ZELK_Audio& audio, const content::VehicleSpec& spec) {
 
 // As heard from the chase camera, which stands further back from a long vehicle.
 void Balance(ZELK_Audio& audio, const content::VehicleSpec& spec) {
-    constexpr float kEngineToCamera = 1.8f;  // lengths of the vehicle, about
+    constexpr float kEngineToCamera = 2.1f;  // lengths of the vehicle, about
     for (std::optional<ZELK_Audio::EngineSound>& layer : audio.engineSounds) {
         layer->maxVolume = 0.8f;
         layer->minDistance = std::max(layer->minDistance, kEngineToCamera * (spec.body.front - spec.body.rear));
     }
-    audio.offLoadVolumeScale = 0.45f;  // the coasting clips are as loud as those under load
+    audio.offLoadVolumeScale = 0.4f;  // the coasting clips are as loud as those under load
     audio.engineStart.maxVolume = 0.9f;
     audio.tailpipeSound.maxVolume = 0.5f;
+    audio.tailpipeSound.idlePresence = 0.3f;
+    audio.intakeSound.maxVolume = 0.45f;
     audio.superchargerSound.maxVolume = 0.2f;
     audio.turboSound.maxVolume = 0.22f;
     audio.blowSound.maxVolume = 0.6f;
