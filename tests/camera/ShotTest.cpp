@@ -9,6 +9,7 @@
 #include "camera/ZELK_HoodMotion.h"
 #include "camera/ZELK_PhotoMode.h"
 #include "camera/ZELK_ShotScoring.h"
+#include "damage/softbody/ZELK_DeformationSolver.h"
 #include "engine/audio/Audio.h"
 #include "engine/core/Files.h"
 #include "engine/core/Screen.h"
@@ -51,6 +52,7 @@ struct ShotScoring : testing::Test {
 }
 
 TEST_F(CrashShot, SlowsTimeAndGivesItBackExactly) {
+    car.DeformationSolver()->InjectImpact(car.Host().PointToWorld({0, 0, 2.4f}), -car.Host().Forward(), 2);  // undented, it ends early
     ASSERT_TRUE(Begin());
     EXPECT_EQ(Time::scale, 0.9f * 0.25f);
     EXPECT_EQ(Time::stepLength, 0.0123f * 0.25f);

@@ -1,8 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "content/vehicles/VehicleBuilder.h"
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "engine/core/Allocations.h"
+#include "engine/core/Tasks.h"
+#include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/MeshVisual.h"
 #include "tests/damage/CrashCar.h"
 #include "vehicle/base/ZELK_Events.h"
@@ -172,6 +176,33 @@ TEST_F(DeformationSolver, TellsEachMistakeInItsSetUpOnce) {
     EXPECT_EQ(TestWorld::Logged("meshDeformation is disabled"), 1);
     EXPECT_EQ(TestWorld::Logged("needs an ZELK_Damage component"), 1);
     EXPECT_EQ(TestWorld::log.size(), 3u);
+}
+
+// With the machine's clock, so that real workers make the blueprints. The sanitizers judge.
+TEST(SoftSaloon, MayBeDestroyedWhileItBuildsDentsOrSpringsBack) {
+    TestWorld();  // for its content
+    Application app{{.beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}};
+    Time::frameLength = Time::stepLength = TestWorld::kStep;
+    const ZELK_CarController& saloon = content::BuildVehicle(content::Sedan());
+
+    enum Stage { kBuilding, kDenting, kRepairing };
+    for (const Stage stage : {kBuilding, kDenting, kRepairing}) {
+        ZELK_CarController& car = World::Instantiate(saloon, Vector3());
+        for (int frame = 0; frame < 2; ++frame) app.RunFrame();
+        ZELK_DeformationSolver& solver = *car.DeformationSolver();
+        if (stage >= kDenting) {
+            while (solver.BuildInProgress()) app.RunFrame();
+            solver.InjectImpact(car.Host().PointToWorld({0, 0, 2.2f}), -kForward, 3);
+            if (stage == kRepairing) solver.BeginRepair();
+            app.RunFrame();
+            EXPECT_TRUE(solver.HasLiveIslands());
+        }
+        World::Destroy(&car.Host());
+        app.RunFrame();
+        EXPECT_EQ(ZELK_DeformationBudget::RegisteredCount(), 0);
+    }
+    Tasks::WaitForAll();
+    Time::frameLength = 0;
 }
 
 }
