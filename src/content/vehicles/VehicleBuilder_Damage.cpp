@@ -24,7 +24,9 @@ using content::VehicleLooks;
 using content::VehicleSpec;
 using PartType = ZELK_DetachablePart::DetachablePartType;
 
-constexpr float kHarmlessSpeed = 2.5f;  // m/s against a wall that leave no mark
+constexpr float kSaloonMass = 1500;     // kg
+constexpr float kLeastFrailty = 0.45f;  // the module caps an impact, so that a stronger truck would hardly dent at any speed
+constexpr float kHarmlessSpeed = 3.3f;  // m/s against a wall that leave no mark: a little more than a nose takes off the drop
 constexpr float kLidLiftSpeed = 22;     // m/s at which the wind lifts a loose bonnet or boot lid
 
 PartType TypeOf(Hinge::Kind kind) {
@@ -63,6 +65,11 @@ ZELK_DetachablePart& HangOnHinge(const VehicleLooks::Part& looks) {
     part.partType = TypeOf(looks.hinge.kind);
     part.COM->SetLocalPosition(box.center);
     SetHinge(*part.Joint(), looks.hinge);
+
+    // The vehicle gets a copy of the box. Counted as solid, that would add a seventh to its inertia until the part comes loose.
+    part.Rigid()->SetInertia(part.Rigid()->Inertia());
+    box.massless = true;
+
     if (part.partType == PartType::Hood || part.partType == PartType::Trunk)
         part.addTorqueAfterLoose = WindOnLid(looks, part.Rigid()->mass);
     return part;
@@ -78,11 +85,15 @@ void ListWhatBreaks(ZELK_Damage& damage, const SceneObject& root, const VehicleL
     root.Each<ZELK_WheelCollider>([&](ZELK_WheelCollider& wheel) { damage.wheels.emplace_back(&wheel); }, Inactive::Include);
 }
 
-// The module counts N s, and the same mishap brings a heavy vehicle more of them.
+// A wall at 60 km/h loosens a saloon's bumper; at 100 km/h it tears the bumper off and leaves the engine smoking. The module counts
+// N s, of which the same mishap brings a heavy vehicle more: so that is built stronger.
 void SetToughness(ZELK_Damage& damage, const VehicleSpec& spec) {
+    const float frailty = Clamp(kSaloonMass / spec.mass, kLeastFrailty, 1);
     damage.minimumCollisionImpulse = spec.mass * kHarmlessSpeed / ZELK_Damage::kImpulseUnit;
-    damage.partDamageMultiplier = 2.6f;
-    damage.lightDamageMultiplier = 2;
+    damage.deformationMultiplier = damage.wheelDamageMultiplier = frailty;
+    damage.zoneDamageMultiplier = 6 * frailty;
+    damage.partDamageMultiplier = 2.6f * frailty;
+    damage.lightDamageMultiplier = 2 * frailty;
 }
 
 }

@@ -323,14 +323,15 @@ MassShape PhysicsWorld::AutomaticMass(const RigidBody& body) {
     if (BodyState* const state = *body.state) {
         if (state->automatic.volume < 0) {
             for (const ColliderState* collider : state->colliders)
-                if (!collider->trigger && collider->shape.Solid()) mass.Add(collider->shape, collider->place);
+                if (!collider->trigger && !collider->collider.massless && collider->shape.Solid())
+                    mass.Add(collider->shape, collider->place);
             state->automatic = mass.Result();
         }
         return state->automatic;
     }
     // It does not take part: a template, or a car whose creation is still to come.
     body.Host().Each<Collider>([&](const Collider& collider) {
-        if (collider.Host().FindAbove<RigidBody>() != &body || collider.trigger) return;
+        if (collider.Host().FindAbove<RigidBody>() != &body || collider.trigger || collider.massless) return;
         const PlacedShape placed = collider.MakeShape(collider.Host().WorldScale());
         if (placed.shape.Solid()) mass.Add(placed.shape, SeenFrom(body.Host(), collider.Host(), placed.center, placed.rotation));
     });
