@@ -53,21 +53,25 @@ std::shared_ptr<Material> content::Rubber(float radius, float width) {
     return material;
 }
 
-std::vector<std::shared_ptr<Material>> content::BodyMaterials(Color paint, Color secondPaint) {
-    std::vector<std::shared_ptr<Material>> materials(kBodyPartCount);
-    materials[kPaint] = Paint(paint);
-    materials[kSecondPaint] = Paint(secondPaint);
-    materials[kTrim] = Plain({0.05f, 0.05f, 0.055f, 1}, 0.45f);
-    materials[kChrome] = Plain({0.8f, 0.81f, 0.83f, 1}, 0.12f, 1);
-    materials[kPlate] = Plain({0.8f, 0.8f, 0.76f, 1}, 0.5f);
-    materials[kInterior] = Cabin({0.26f, 0.26f, 0.27f, 1});
-    materials[kLining] = Cabin({0.70f, 0.67f, 0.62f, 1});
-    materials[kHeadLens] = Lens({0.85f, 0.87f, 0.9f, 1});
-    materials[kTailLens] = Lens({0.85f, 0.04f, 0.03f, 1});
-    materials[kAmberLens] = Lens({0.9f, 0.4f, 0.04f, 1});
-    materials[kBlueLens] = Lens({0.04f, 0.12f, 0.8f, 1});
-    materials[kGlass] = Glass();
-    return materials;
+std::shared_ptr<Material> content::BodyPaint(Color color, const Livery& livery) {
+    auto material = Colored(New<&content::SurfaceShaders::Body>(), color);
+    material->name = "Paint";
+    material->Set("_LiveryFrame", livery.toTexture);
+    material->Set("_LiveryColor", livery.color);
+    material->Set("_LiveryFinish", livery.finish);
+    material->Set("_LiningColor", FinishOf(kLining).color);
+    return material;
+}
+
+std::shared_ptr<Material> content::Glow() { return New<&content::SurfaceShaders::Glow>(); }
+
+std::shared_ptr<Material> content::Glow(const Livery& livery, const Livery::Frame& lens) {
+    auto material = Glow();
+    material->Set("_LiveryFrame", livery.toTexture);
+    material->Set("_LiveryColor", livery.color);
+    material->Set("_Span", Color{lens.from, lens.to, lens.round ? 1 : 0, 0});
+    material->Set("_Heights", Color{lens.low, lens.high, lens.lowEnd, lens.highEnd});
+    return material;
 }
 
 std::vector<std::shared_ptr<Material>> content::WheelMaterials(float radius, float width) {

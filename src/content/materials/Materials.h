@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "content/shape/Livery.h"
 #include "engine/math/Vector.h"
 
 namespace engine {
@@ -19,7 +20,10 @@ std::shared_ptr<engine::Material> Cabin(engine::Color color);         // inside 
 std::shared_ptr<engine::Material> Lens(engine::Color color);          // of lamps
 std::shared_ptr<engine::Material> Rubber(float radius, float width);  // of tyres, m
 
-std::vector<std::shared_ptr<engine::Material>> BodyMaterials(engine::Color paint, engine::Color secondPaint);  // by BodyPart
+std::shared_ptr<engine::Material> BodyPaint(engine::Color color, const Livery& livery);  // for all panels of a body
+std::shared_ptr<engine::Material> Glow();  // of a lens that is a piece of its own
+std::shared_ptr<engine::Material> Glow(const Livery& livery, const Livery::Frame& lens);
+
 std::vector<std::shared_ptr<engine::Material>> WheelMaterials(float radius, float width);                      // by WheelPart
 
 }

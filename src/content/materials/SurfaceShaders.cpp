@@ -1,7 +1,9 @@
 #include "content/materials/SurfaceShaders.h"
 
 #include "content/materials/Asphalt.glsl.h"
+#include "content/materials/Body.glsl.h"
 #include "content/materials/Glass.glsl.h"
+#include "content/materials/Glow.glsl.h"
 #include "content/materials/Grass.glsl.h"
 #include "content/materials/Lens.glsl.h"
 #include "content/materials/Paint.glsl.h"
@@ -19,6 +21,26 @@ Shader SurfaceShaders::Paint() {
                            {"_EmissionColor", Color{0}},
                            {"_EMISSION", Color{0}}},
             .surface = glsl::kPaint};
+}
+
+Shader SurfaceShaders::Body() {
+    Shader shader = Paint();
+    shader.name = "Body";
+    shader.bothSides = true;
+    shader.properties.insert(shader.properties.end(), {{"_LiveryFrame", Color{0}}, {"_LiningColor", Color{0.7f}}});
+    shader.textures = {"_LiveryColor", "_LiveryFinish"};
+    shader.surface += glsl::kBody;
+    return shader;
+}
+
+Shader SurfaceShaders::Glow() {
+    return {.name = "Glow",
+            .blend = Shader::Blend::Add,
+            .lit = false,
+            .shownBy = "_EmissionColor",
+            .properties = {{"_EmissionColor", Color{0}}, {"_EMISSION", Color{0}}, {"_LiveryFrame", Color{0}}, {"_Span", Color{0}}, {"_Heights", Color{0}}},
+            .textures = {"_LiveryColor"},
+            .surface = glsl::kGlow};
 }
 
 Shader SurfaceShaders::Glass() {

@@ -1,308 +1,515 @@
 #include "content/shape/BodyMesh.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <functional>
-#include <map>
 #include <numbers>
 
 #include "content/shape/Interior.h"
 #include "content/shape/MeshBuilder.h"
 #include "engine/math/Rotation.h"
 
-using engine::Mix;
-using engine::Vector2;
-using engine::Vector3;
+using namespace engine;
 
 namespace {
 
 using namespace content;
+using Corner = MeshBuilder::Corner;
+using Cell = MeshBuilder::Cell;
 
-constexpr float kWellDepth = 0.34f;  // m from the skin to the inner end of a wheel's well
-constexpr float kRoofEdge = 0.04f;   // m that the roof's rounded edge is high
+constexpr float kWellDepth = 0.38f;     // m from the outline to the inner end of a wheel's well
+constexpr float kRoofEdge = 0.05f;      // m that the roof's rounded edge is high
+constexpr float kShutGap = 0.006f;      // m round a part on hinges
+constexpr float kFlangeDepth = 0.03f;   // m
+constexpr float kDoorSill = 0.14f;      // 0..1 from sill to shoulder, the lower edge of doors
+constexpr float kFarEdge = 0.36f;       // m, longest edge of the body seen from afar
+constexpr float kScreenEdge = 0.965f;   // round the cabin's ring: where the windscreen ends
+constexpr float kSideWindow = 1.012f;   // and the first side window begins
+constexpr Vector3 kMirrored{-1, 1, 1};
 
-// One body, built from the outside in.
-class BodyMaker {
+Panel OnSide(Panel panel, bool left) {
+    return !left ? panel : panel == Panel::RightDoor ? Panel::LeftDoor : panel == Panel::RightTailDoor ? Panel::LeftTailDoor : panel;
+}
+
+std::optional<Lamp> LampOf(BodyPart part, bool left) {
+    if (part < kLowBeamLens || part > kIndicatorLens) return {};
+    return part == kIndicatorLens && !left ? Lamp::IndicatorRight : static_cast<Lamp>(part - kLowBeamLens);
+}
+
+Vector3 Middle(const Cell& cell) { return (cell[0].position + cell[1].position + cell[2].position + cell[3].position) / 4.0f; }
+
+Cell Mirrored(Cell cell) {
+    for (Corner& corner : cell) corner.position *= kMirrored, corner.normal *= kMirrored;
+    std::swap(cell[1], cell[3]);
+    return cell;
+}
+
+// The stations in order, with evenly spaced ones wherever they lie further apart than the step.
+std::vector<float> Filled(std::vector<float> stations, float step) {
+    std::ranges::sort(stations);
+    std::vector<float> filled{stations.front()};
+    for (const float next : stations) {
+        const float from = filled.back(), steps = std::ceil((next - from) / step);
+        for (float i = 1; i <= steps; ++i) filled.push_back(i < steps ? Mix(from, next, i / steps) : next);
+    }
+    return filled;
+}
+
+// A grid of corners, seen from outside with its columns to the right and its rows upward.
+class Sheet {
 public:
-    BodyMaker(const BodySpec& spec, std::vector<BodySurface::Arch> arches, float originHeight)
-        : spec(spec), skin(spec, arches, originHeight), arches(std::move(arches)), originHeight(originHeight) {}
+    Sheet(std::size_t columnCount, std::size_t rowCount, auto cornerAt)
+        : columns(static_cast<int>(columnCount)), rows(static_cast<int>(rowCount)) {
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column) corners.push_back(cornerAt(column, row));
+    }
 
-    std::shared_ptr<engine::Mesh> Make() {
-        AddSides();
-        AddDeck();
-        AddWheelWells();
-        AddFloor();
-        for (const Inlay& inlay : spec.inlays) AddInlay(inlay);
-        for (const Block& block : spec.blocks) AddBlock(block);
-        AddCabin();
-        AddMirrors();
-        AddInterior(mesh, spec, originHeight);
-        return mesh.Finish();
+    const int columns, rows;
+
+    const Corner& At(int column, int row) const { return corners[row * columns + column]; }
+    void EachCell(auto visit) const {
+        for (int row = 0; row + 1 < rows; ++row)
+            for (int column = 0; column + 1 < columns; ++column)
+                visit(column, row, Cell{At(column, row), At(column, row + 1), At(column + 1, row + 1), At(column + 1, row)});
+    }
+
+    // The right half of a lid on the upper edge, as a Coons patch: columns run from the middle outward, rows from the rear forward.
+    // The first and the last columns of this sheet, as many as given, are its rear and front.
+    Sheet Lid(int endColumns, auto crownAt) const {
+        const auto edge = [this](int column) { return At(column, rows - 1).position; };
+        const int rearCorner = endColumns - 1, frontCorner = columns - endColumns;
+        return Sheet(endColumns, frontCorner - rearCorner + 1, [&](int column, int row) {
+            const Vector3 side = edge(rearCorner + row), rear = edge(column), front = edge(columns - 1 - column);
+            if (column == rearCorner) return Corner{side};
+            if (row == 0 || rearCorner + row == frontCorner) return Corner{row ? front : rear};
+            const float along = Fraction(edge(rearCorner).z, edge(frontCorner).z, side.z);
+            const float across = Mix(rear.x / edge(rearCorner).x, front.x / edge(frontCorner).x, along);
+            const Vector3 toRear = rear - edge(rearCorner), toFront = front - edge(frontCorner);
+            const float rise = toRear.y * std::pow(1 - along, 8.0f) + toFront.y * std::pow(along, 8.0f);  // felt only near its end
+            const float toEnd = std::min(side.z - edge(rearCorner).z, edge(frontCorner).z - side.z);
+            return Corner{{side.x * across, side.y + rise + crownAt(toEnd) * (1 - across * across), side.z + Mix(toRear.z, toFront.z, along)}};
+        });
     }
 
 private:
-    // Front, sides and rear, up to the shoulder. Rows that an arch cuts off end on its edge.
-    void AddSides() {
-        static constexpr float kRows[]{0, 0.06f, 0.14f, 0.3f, 0.52f, 0.7f, 0.74f, 0.86f, 0.93f, 0.97f, 1};
-        const auto point = [this](int column, int row) {
-            const float around = columns[column];
-            return skin.At(around, std::max(skin.Lower(around), Mix(skin.Sill(around), skin.Shoulder(around), kRows[row])));
-        };
-        const auto part = [this](int column, int row) {
-            const bool arch = skin.ArchAt((columns[column] + columns[column + 1]) / 2);
-            return !arch && row < (spec.cladding ? 3 : 1) ? kTrim : spec.twoTone ? kSecondPaint : kPaint;
-        };
-        MeshBuilder half;
-        half.Grid(static_cast<int>(columns.size()) - 1, static_cast<int>(std::size(kRows)) - 1, point, part);
-        AddBothSides(half);
+    std::vector<Corner> corners;
+};
+
+int EndColumns(const std::vector<float>& columns) { return static_cast<int>(std::ranges::count_if(columns, [](float around) { return around <= 1; })); }
+
+// One body, built from the outside in. All is made for the right side and mirrored. Every cut between two panels is a row or a
+// column of a sheet, so that their edges are smooth.
+class BodyMaker {
+public:
+    BodyMaker(const BodySpec& spec, const BodySurface& skin, float originHeight, float longestEdge)
+        : spec(spec), skin(skin), originHeight(originHeight), spacing(longestEdge / std::numbers::sqrt2_v<float>) {
+        AddSides();
+        AddDeck();
+        AddCabin();
+        AddMirrors();
+        for (const Block& block : spec.blocks) AddBlock(block);
     }
 
-    // Bonnet, boot and the ledge below the windows: from edge to edge, open where the cabin stands.
-    void AddDeck() {
-        static constexpr float kAcross[]{-1, -0.95f, -0.84f, -0.62f, -0.3f, 0, 0.3f, 0.62f, 0.84f, 0.95f, 1};
-        const auto point = [this](int across, int column) {
-            const Vector3 edge = skin.At(columns[column], skin.Shoulder(columns[column]));
-            return Vector3(edge.x * kAcross[across], skin.Deck(kAcross[across], edge.z) - originHeight, edge.z);
-        };
-        const auto part = [&](int across, int column) {
-            const auto inCabin = [&](float scale) {
-                for (const int i : {0, 1})
-                    for (const int j : {0, 1})
-                        if (const Vector3 corner = point(across + i, column + j); !cabinBase.Holds({corner.x, corner.z}, scale))
-                            return false;
-                return true;
-            };
-            return inCabin(0.97f) ? MeshBuilder::kHole : static_cast<int>(inCabin(1.01f) ? kTrim : kPaint);
-        };
-        mesh.Grid(static_cast<int>(std::size(kAcross)) - 1, static_cast<int>(columns.size()) - 1, point, part);
+    std::vector<PanelMesh> Panels() {
+        AddFloor();
+        AddBulkheads();
+        AddEngine();
+        AddInterior(PieceOf(Panel::Cabin).fittings, spec, originHeight);
+
+        std::vector<PanelMesh> panels;
+        for (std::size_t i = 0; i < pieces.size(); ++i)
+            if (!pieces[i].sheet.Empty() || !pieces[i].fittings.Empty()) panels.push_back(FinishPanel(static_cast<Panel>(i)));
+        return panels;
     }
 
-    void AddWheelWells() {
-        MeshBuilder wells;
-        for (const BodySurface::Arch& arch : arches) {
-            std::vector<Vector3> edge, sill;  // from the rear to the front
-            for (const float around : columns)
-                if (const BodySurface::Arch* const here = skin.ArchAt(around); here && here->z == arch.z) {
-                    edge.push_back(skin.At(around, skin.Lower(around)));
-                    sill.push_back(skin.At(around, skin.Sill(around)));
-                }
-            const float inner = edge[edge.size() / 2].x - kWellDepth;
-            const auto in = [inner](Vector3 p) { return Vector3(inner, p.y, p.z); };
-            const auto down = [this](Vector3 p) { return Vector3(p.x, spec.sill.At(p.z) - originHeight, p.z); };
-
-            for (std::size_t i = 0; i + 1 < edge.size(); ++i) {
-                const Vector3 a = edge[i], b = edge[i + 1];
-                wells.Quad(kTrim, b, in(b), in(a), a);
-                wells.Quad(kTrim, down(in(b)), down(in(a)), in(a), in(b));
-            }
-            const Vector3 rear = edge.front(), front = edge.back();
-            wells.Quad(kTrim, rear, in(rear), down(in(rear)), sill.front());
-            wells.Quad(kTrim, front, sill.back(), down(in(front)), in(front));
-        }
-        AddBothSides(wells);
+    std::shared_ptr<Mesh> AsOneMesh() const {
+        MeshBuilder whole;
+        for (const Piece& piece : pieces) whole.Add(piece.sheet), whole.Add(piece.fittings);
+        return whole.Finish(kSmoothUpTo, Looks());
     }
 
-    void AddFloor() {
-        const auto edge = [this](int side, int column) {
-            Vector3 point = skin.At(columns[column], skin.Sill(columns[column]));
-            if (skin.ArchAt(columns[column])) point.x -= kWellDepth;
-            return side ? point : point * Vector3(-1, 1, 1);
-        };
-        MeshBuilder floor;
-        floor.Grid(1, static_cast<int>(columns.size()) - 1, edge, [](int, int) { return kTrim; });
-        floor.Flip();
-        mesh.Add(floor);
-    }
+private:
+    static constexpr float kSmoothUpTo = 38;  // degrees
 
-    void AddInlay(const Inlay& inlay) {
-        const float from = skin.outline.Around(inlay.from), to = skin.outline.Around(inlay.to);
-        const float lowEnd = inlay.lowEnd > 0 ? inlay.lowEnd : inlay.low, highEnd = inlay.highEnd > 0 ? inlay.highEnd : inlay.high;
-        const float proud =
-            0.0045f *
-            static_cast<float>(Layer({from, to, std::min(inlay.low, lowEnd), std::max(inlay.high, highEnd)}));  // m above the skin
-        const auto at = [&](float along, float up, float above = 0) {
-            const float low = Mix(inlay.low, lowEnd, along), high = Mix(inlay.high, highEnd, along);
-            return skin.At(skin.outline.Between(from, to, along), Mix(low, high, up), proud + above);
-        };
-        const auto part = [&](int, int) { return inlay.part; };
-
-        MeshBuilder piece;
-        if (inlay.round) {
-            constexpr int kSteps = 20, kRings = 3;
-            piece.Grid(
-                kSteps, kRings,
-                [&](int c, int r) {
-                    const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(c % kSteps) / kSteps,
-                                size = 0.5f * (1 - static_cast<float>(r) / kRings);
-                    return at(0.5f - size * std::cos(angle), 0.5f + size * std::sin(angle));
-                },
-                part);
-        } else {
-            const int steps = std::max(1, static_cast<int>(std::ceil(glm::length(skin.outline.At(to) - skin.outline.At(from)) / 0.06f))),
-                      rows = steps > 1 ? 3 : 8;
-            piece.Grid(
-                steps, rows,
-                [&](int c, int r) {
-                    return at(1 - static_cast<float>(c) / static_cast<float>(steps), static_cast<float>(r) / static_cast<float>(rows));
-                },
-                part);
-        }
-        const bool crossesTheMiddle =
-            inlay.from.face == inlay.to.face && inlay.from.face != RingPoint::Side && inlay.from.at * inlay.to.at < 0;
-        if (inlay.part == kPlate) AddNumber(piece, {std::abs(inlay.to.at - inlay.from.at), inlay.high - inlay.low}, at);
-        if (crossesTheMiddle) mesh.Add(piece);
-        else AddBothSides(piece);
-    }
-
-    // The characters of a number plate are strokes between nine points, told as the keys of a number pad.
-    void AddNumber(MeshBuilder& piece, Vector2 size, const std::function<Vector3(float along, float up, float proud)>& at) const {
-        static const std::map<char, const char*> strokes{
-            {'0', "17931"},    {'1', "482"},    {'2', "796413"},   {'3', "7931 46"}, {'4', "746 93"},  {'5', "974631"},
-            {'6', "971364"},   {'7', "792"},    {'8', "17931 46"}, {'9', "647931"},  {'A', "1793 46"}, {'E', "9713 46"},
-            {'H', "71 93 46"}, {'K', "71 943"}, {'L', "713"},      {'P', "17964"},   {'Z', "7913"}};
-        const float high = 0.66f * size.y, wide = 0.55f * high, thick = 0.085f * high, step = 1.65f * wide;  // m
-        Vector2 corner((size.x - step * static_cast<float>(spec.plate.size()) + step - wide) / 2, (size.y - high) / 2);
-        for (const char sign : spec.plate) {
-            const auto known = strokes.find(sign);
-            for (const char* key = known == strokes.end() ? "" : known->second; *key; ++key) {
-                if (*key == ' ' || key[1] == ' ' || !key[1]) continue;
-                const auto point = [&](char digit) {
-                    return corner +
-                           Vector2(static_cast<float>((digit - '1') % 3) / 2 * wide, static_cast<float>((digit - '1') / 3) / 2 * high);
-                };
-                const Vector2 from = point(key[0]), to = point(key[1]), way = glm::normalize(to - from) * thick, aside(-way.y, way.x);
-                const auto on = [&](Vector2 place) { return at(1 - place.x / size.x, place.y / size.y, 0.006f); };
-                piece.Quad(kTrim, on(from - way - aside), on(from - way + aside), on(to + way + aside), on(to + way - aside));
-            }
-            corner.x += step;
-        }
-    }
-
-    // How many inlays lie one upon the other there, with the new one
-    struct Frame {
-        float from, to, low, high;
-        int layer = 1;
+    // What is gathered for a panel
+    struct Piece {
+        MeshBuilder sheet;     // its share of sides and deck
+        MeshBuilder fittings;  // all else
+        MeshBuilder glow;      // the faces of its lenses once more; their parts follow those of BodyPart
+        std::vector<PanelMesh::Lens> lenses;
     };
-    int Layer(Frame frame) {
-        for (const Frame& other : laid)
-            if (other.from < frame.to && frame.from < other.to && other.low < frame.high && frame.low < other.high)
-                frame.layer = std::max(frame.layer, other.layer + 1);
-        laid.push_back(frame);
-        return frame.layer;
+    Piece& PieceOf(Panel panel, bool left = false) { return pieces[static_cast<std::size_t>(OnSide(panel, left))]; }
+
+    // ---- Sides and deck
+
+    float OnSideAt(float z) const { return skin.outline.Around({RingPoint::Side, z}); }
+    float OnFrontAt(float x) const { return skin.outline.Around({RingPoint::Front, x}); }
+    float DoorRear() const { return spec.cabin.pillars.empty() ? spec.cabin.lastPillar : spec.cabin.pillars.front(); }
+
+    std::vector<float> MakeColumns() const {
+        const auto& cuts = spec.cuts;
+        return skin.outline.Columns({OnSideAt(cuts.doorFront), OnSideAt(DoorRear()), OnFrontAt(cuts.hood), OnFrontAt(cuts.trunk),
+                                     OnFrontAt(cuts.trunkFace), OnFrontAt(cuts.tailDoors)},
+                                    spacing);
     }
 
-    void AddBlock(const Block& block) {
-        MeshBuilder piece;
-        piece.Box(block.part, {}, block.size, block.bevel);
-        piece.Move(engine::TurnAbout(engine::kRight, block.pitch), block.center - Vector3(0, originHeight, 0));
-        if (block.onBothSides) AddBothSides(piece);
-        else mesh.Add(piece);
+    std::vector<float> MakeRows() const {
+        float tallest = 0;
+        for (const float around : columns) tallest = std::max(tallest, skin.Shoulder(around) - skin.Sill(around));
+        return Filled({0, 0.06f, kDoorSill, 0.3f, 0.52f, 0.7f, 0.76f, 0.86f, 0.93f, 0.97f, 1, spec.cuts.frontBumper, spec.cuts.rearBumper},
+                      spacing / tallest);
     }
 
-    // The cabin stands on a ring and narrows to the roof.
-    Vector3 CabinPoint(float around, float up, float outward) const {
-        const Vector2 place = Mix(cabinBase.At(around), cabinRoof.At(around), up), fromMiddle = place - Vector2(0, RoofMiddle());
-        const float bulge = 0.14f * up * (1 - up);
-        const Vector2 point = place + fromMiddle / std::max(0.01f, glm::length(fromMiddle)) * (bulge + outward);
+    float HeightOf(int column, int row) const { return Mix(skin.Sill(columns[column]), skin.Shoulder(columns[column]), rows[row]); }
 
-        const Vector2 base = cabinBase.At(around);
-        const float bottom = skin.Deck(base.x / spec.halfWidth, base.y) - 0.015f, top = spec.cabin.height - kRoofEdge - spec.cabin.crown;
-        return {point.x, Mix(bottom, top, up) - originHeight, point.y};
+    // The arch in whose opening a corner of the sides would lie, if any
+    const BodySurface::Arch* ArchAt(int column, int row) const {
+        const Vector2 place(skin.outline.At(columns[column]).y, HeightOf(column, row));
+        for (const BodySurface::Arch& arch : skin.arches)
+            if (glm::distance(place, Vector2(arch.z, std::min(arch.hub, place.y))) < arch.radius + 0.25f * spacing) return &arch;
+        return nullptr;
     }
-    float RoofMiddle() const { return (spec.cabin.roofFront + spec.cabin.roofRear) / 2; }
+
+    // Corners in an arch move onto its edge. That keeps the grid even, where columns of its own would be slivers that buckle.
+    Corner SideCorner(int column, int row) const {
+        float around = columns[column], height = HeightOf(column, row);
+        if (const BodySurface::Arch* const arch = ArchAt(column, row); arch && row + 1 < static_cast<int>(rows.size())) {
+            const Vector2 center(arch->z, std::min(arch->hub, height)), away = Vector2(skin.outline.At(around).y, height) - center;
+            const Vector2 onEdge = center + arch->radius * away / std::max(glm::length(away), 1e-6f);
+            around = OnSideAt(onEdge.x);
+            height = onEdge.y;
+        }
+        return {skin.At(around, height), skin.Normal(around, height), {skin.outline.Metres(around), height}};
+    }
+
+    const BodySurface::Arch* OpeningAt(int column, int row) const {
+        const bool exists = column >= 0 && row >= 0 && column + 1 < sides.columns && row + 1 < sides.rows;
+        return exists && ArchAt(column + 1, row) && ArchAt(column, row + 1) && ArchAt(column + 1, row + 1) ? ArchAt(column, row) : nullptr;
+    }
+
+    Panel FixedPanelAt(float z) const { return z > spec.cuts.doorFront ? Panel::Fenders : z < DoorRear() ? Panel::Quarters : Panel::Shell; }
+
+    Panel SidePanel(int column, int row) const {
+        const auto& cuts = spec.cuts;
+        const float around = (columns[column] + columns[column + 1]) / 2, up = (rows[row] + rows[row + 1]) / 2;
+        const Vector2 place = skin.outline.At(around);
+        if (place.y > skin.arches.front().z && up < cuts.frontBumper) return Panel::FrontBumper;
+        if (place.y < skin.arches.back().z && up < cuts.rearBumper) return Panel::RearBumper;
+        if (around > 2 && place.x < cuts.trunkFace) return Panel::Trunk;
+        if (around > 2 && place.x < cuts.tailDoors && up > kDoorSill) return Panel::RightTailDoor;
+        const Panel fixed = FixedPanelAt(place.y);
+        return fixed == Panel::Shell && up > kDoorSill ? Panel::RightDoor : fixed;
+    }
+
+    void AddSides() {
+        sides.EachCell([&](int column, int row, const Cell& cell) {
+            if (OpeningAt(column, row)) return;
+            const Panel panel = SidePanel(column, row);
+            const BodyPart part = rows[row] < (spec.cladding ? 0.25f : 0.03f) ? kTrim : spec.twoTone ? kSecondPaint : kPaint;
+            PieceOf(panel).sheet.Quad(part, cell);
+            PieceOf(panel, true).sheet.Quad(part, OnLeftOfLivery(Mirrored(cell)));
+
+            constexpr int kBeside[4][2]{{-1, 0}, {0, 1}, {1, 0}, {0, -1}};  // the cells beyond its edges
+            for (int edge = 0; edge < 4; ++edge)
+                if (const BodySurface::Arch* const arch = OpeningAt(column + kBeside[edge][0], row + kBeside[edge][1]))
+                    AddWell(*arch, cell[edge].position, cell[(edge + 1) % 4].position);
+        });
+        for (const Inlay& inlay : spec.inlays)
+            if (LampOf(inlay.part, false)) AddLens(inlay);
+    }
+
+    // Near the middle, the left side has its own margin of the livery.
+    Cell OnLeftOfLivery(Cell cell) const {
+        for (const float middle : {0.0f, skin.outline.Metres(3)})
+            if (std::ranges::all_of(cell, [&](const Corner& corner) { return std::abs(corner.uv.x - middle) < Livery::kMargin; }))
+                for (Corner& corner : cell) corner.uv.x = 2 * middle - corner.uv.x;
+        return cell;
+    }
+
+    // A lens glows on the panel that holds its middle.
+    void AddLens(const Inlay& inlay) {
+        const Livery::Frame frame = Livery::Frame::Of(inlay, skin.outline);
+        const Vector2 low(frame.from, std::min(frame.low, frame.lowEnd)), high(frame.to, std::max(frame.high, frame.highEnd));
+        struct Covered {
+            Cell cell;
+            Panel panel;
+        };
+        std::vector<Covered> covered;
+        sides.EachCell([&](int column, int row, const Cell& cell) {
+            Vector2 least = cell[0].uv, most = least;
+            for (const Corner& corner : cell) least = glm::min(least, corner.uv), most = glm::max(most, corner.uv);
+            if (least.x < high.x && least.y < high.y && most.x > low.x && most.y > low.y && !OpeningAt(column, row))
+                covered.push_back({cell, SidePanel(column, row)});
+        });
+        const Vector3 position = skin.At((skin.outline.Around(inlay.from) + skin.outline.Around(inlay.to)) / 2, (low.y + high.y) / 2);
+        const Panel panel = std::ranges::min(covered, {}, [&](const Covered& one) { return glm::distance(Middle(one.cell), position); }).panel;
+
+        for (const bool left : {true, false}) {
+            Piece& piece = PieceOf(panel, left);
+            const int part = NewLens(piece, {*LampOf(inlay.part, left), left ? position * kMirrored : position, frame});
+            for (const Covered& one : covered)
+                if (one.panel == panel) piece.glow.Quad(part, left ? Mirrored(one.cell) : one.cell);
+        }
+    }
+
+    static int NewLens(Piece& piece, const PanelMesh::Lens& lens) {
+        piece.lenses.push_back(lens);
+        return kBodyPartCount + static_cast<int>(piece.lenses.size()) - 1;
+    }
+
+    // The strip of a wheel's well that begins at one edge of its arch.
+    void AddWell(const BodySurface::Arch& arch, Vector3 from, Vector3 to) {
+        const Vector3 foot(spec.halfWidth - kWellDepth, spec.sill.At(arch.z) - originHeight, arch.z);
+        const auto inward = [&](Vector3 edge, int row) {
+            const Vector3 inner(foot.x, edge.y, edge.z);
+            return row <= 3 ? Mix(edge, inner, static_cast<float>(row) / 3) : Mix(inner, foot, static_cast<float>(row - 3) / 2);
+        };
+        const Sheet strip(2, 6, [&](int column, int row) { return Corner{inward(column ? to : from, row)}; });
+        AddFittings(arch.z > DoorRear() ? Panel::Fenders : Panel::Quarters, kUnderbody, strip);
+    }
+
+    // Bonnet, boot and the ledge below the windows; open where the cabin stands.
+    void AddDeck() {
+        const auto& cuts = spec.cuts;
+        deck.EachCell([&](int column, int row, const Cell& cell) {
+            const auto inCabin = [&](float scale) {
+                return std::ranges::all_of(cell, [&](const Corner& corner) { return cabinBase.Holds({corner.position.x, corner.position.z}, scale); });
+            };
+            if (inCabin(0.99f)) return;
+            const float across = skin.outline.At((columns[column] + columns[column + 1]) / 2).x;
+            const int sideColumn = deck.columns - 1 + row;
+            const float z = skin.outline.At((columns[sideColumn] + columns[sideColumn + 1]) / 2).y;
+
+            Panel panel = FixedPanelAt(z);
+            if (across < cuts.hood && deck.At(0, row).position.z > spec.cabin.front + 0.02f) panel = Panel::Hood;
+            else if (across < cuts.trunk && deck.At(0, row + 1).position.z < spec.cabin.rear - 0.02f) panel = Panel::Trunk;
+            else if (across < cuts.tailDoors && Middle(cell).z < spec.cabin.rear + 0.25f) panel = Panel::RightTailDoor;
+            else if (panel == Panel::Shell && column >= deck.columns - 4) panel = Panel::RightDoor;
+            PieceOf(panel).sheet.Quad(kPaint, cell);
+            PieceOf(panel, true).sheet.Quad(kPaint, Mirrored(cell));
+        });
+    }
+
+    // ---- Cabin
+
+    // The height of the deck below a place
+    float DeckHeight(Vector2 place) const {
+        int row = 1, column = 1;
+        while (column + 1 < deck.columns && deck.At(column, deck.rows / 2).position.x < place.x) ++column;
+        while (row + 1 < deck.rows && deck.At(column, row).position.z < place.y) ++row;
+        const Vector3 behind = deck.At(column, row - 1).position, before = deck.At(column, row).position;
+        return Mix(behind.y, before.y, Fraction(behind.z, before.z, place.y));
+    }
+
+    // The cabin stands on a ring and narrows toward the roof at 1. Up to 2 it bends over into the roof, on a Bézier curve.
+    Vector3 CabinPoint(float around, float up) const {
+        const Vector2 base = cabinBase.At(around), top = cabinRoof.At(around), outward = cabinBase.Normal(around);
+        const float roof = spec.cabin.height - spec.cabin.crown - originHeight;
+        const Vector3 foot(base.x, DeckHeight(base) - 0.015f, base.y), eaves(top.x, roof - kRoofEdge, top.y);
+        const Vector3 out(outward.x, 0, outward.y), bulge = 0.16f * out;
+        if (up <= 1) return Mix(foot, eaves, up) + bulge * up * (1 - up);
+
+        const Vector3 slope = eaves - foot - bulge, bend = eaves + slope * (0.8f * kRoofEdge / slope.y);
+        const Vector3 end = Vector3(bend.x, roof, bend.z) - out * Vector3(0.08f, 0, 0.1f);
+        return Mix(Mix(eaves, bend, up - 1), Mix(bend, end, up - 1), up - 1);
+    }
+
+    float OnCabinSideAt(float z) const { return cabinBase.Around({RingPoint::Side, z}); }
+    float OnCabinRearAt(float x) const { return cabinBase.Around({RingPoint::Rear, x}); }
+    float RearWindowEdge() const { return spec.cuts.tailDoors > 0 ? OnCabinRearAt(spec.cuts.tailDoors) : 3 - kScreenEdge; }
+
+    BodyPart WallPart(float around, float up) const {
+        constexpr float kHalfPillar = 0.04f;  // m
+        const auto& cabin = spec.cabin;
+        const bool cornerPillar = (around > kScreenEdge && around < kSideWindow) || (around > OnCabinSideAt(cabin.lastPillar) && around < RearWindowEdge());
+        if (cornerPillar || up > kWindowTop) return kRoofPaint;
+        const auto covers = [&](float pillar) { return around > OnCabinSideAt(pillar + kHalfPillar) && around < OnCabinSideAt(pillar - kHalfPillar); };
+        return up < cabin.glassFrom || std::ranges::any_of(cabin.pillars, covers) ? kTrim : kGlass;
+    }
+
+    Panel WallPanel(float around, float up) const {
+        if (up > kWindowTop) return Panel::Shell;
+        if (spec.cuts.tailDoors > 0 && around > RearWindowEdge()) return Panel::RightTailDoor;
+        return around > kSideWindow && around < OnCabinSideAt(DoorRear() + (spec.cabin.pillars.empty() ? 0 : 0.04f)) ? Panel::RightDoor : Panel::Shell;
+    }
 
     void AddCabin() {
         const auto& cabin = spec.cabin;
-        struct Column {
-            float around;
-            BodyPart behind;  // from here to the next one towards the rear
-        };
-        const auto side = [this](float z) { return cabinBase.Around({RingPoint::Side, z}); };
-        std::vector<Column> frame{{0, kGlass},
-                                  {0.4f, kGlass},
-                                  {0.7f, kGlass},
-                                  {0.972f, kPaint},
-                                  {1, kPaint},
-                                  {1.006f, kGlass},
-                                  {side(cabin.lastPillar), kPaint},
-                                  {2.05f, kGlass},
-                                  {2.3f, kGlass},
-                                  {2.6f, kGlass},
-                                  {3, kGlass}};
-        for (const float pillar : cabin.pillars) {
-            frame.push_back({side(pillar + 0.035f), kTrim});
-            frame.push_back({side(pillar - 0.035f), kGlass});
-        }
-        std::ranges::sort(frame, std::greater(), &Column::around);
+        std::vector<float> cuts{kScreenEdge, kSideWindow, OnCabinSideAt(cabin.lastPillar), RearWindowEdge()};
+        for (const float pillar : cabin.pillars) cuts.insert(cuts.end(), {OnCabinSideAt(pillar + 0.04f), OnCabinSideAt(pillar - 0.04f)});
+        const std::vector<float> arounds = cabinBase.Columns(cuts, spacing);
+        const float longest = std::max(glm::distance(CabinPoint(0, 0), CabinPoint(0, 1)), glm::distance(CabinPoint(3, 0), CabinPoint(3, 1)));
+        std::vector<float> ups = Filled({0, cabin.glassFrom, kWindowTop, 1}, spacing / longest);
+        ups.insert(ups.end(), {1.33f, 1.67f, 2});
 
-        const float rows[]{0, cabin.glassFrom, 0.35f, 0.65f, 0.93f, 1};
-        const int steps = static_cast<int>(frame.size()) - 1, lastRow = static_cast<int>(std::size(rows)) - 2;
-        const auto wall = [&](float outward) {
-            return [&, outward](int column, int row) { return CabinPoint(frame[column].around, rows[row], outward); };
-        };
-        const auto part = [&](int column, int row) {
-            const BodyPart own = frame[column + 1].behind;
-            return own == kPaint || row == lastRow ? kPaint : row == 0 ? kTrim : own;
-        };
-
-        static constexpr float kRings[]{1, 0.965f, 0.9f, 0.6f, 0.3f, 0};
-        const auto roof = [&](float lower) {
-            return [&, lower](int column, int ring) {
-                const Vector3 edge = CabinPoint(frame[column].around, 1, 0);
-                const float scale = kRings[ring], rounding = engine::Fraction(0.9f, 1, scale);
-                const float rise = kRoofEdge * std::sqrt(1 - rounding * rounding) + cabin.crown * (1 - scale * scale);
-                return Vector3(edge.x * scale, edge.y + rise - lower, Mix(RoofMiddle(), edge.z, scale));
-            };
-        };
-        const int rings = static_cast<int>(std::size(kRings)) - 1;
-
-        MeshBuilder half, lining;
-        half.Grid(steps, lastRow + 1, wall(0), part);
-        half.Grid(steps, rings, roof(0), [](int, int) { return kPaint; });
-        lining.Grid(steps, lastRow + 1, wall(-0.025f),
-                    [&](int column, int row) { return part(column, row) == kGlass ? MeshBuilder::kHole : static_cast<int>(kLining); });
-        lining.Grid(
-            steps, 1,
-            [&](int column, int row) {  // window sills
-                const Vector3 edge = CabinPoint(frame[column].around, 0, -0.01f) + engine::kUp * 0.022f;
-                return row ? edge : Vector3(edge.x * 0.8f, edge.y - 0.01f, Mix(RoofMiddle(), edge.z, 0.93f));
-            },
-            [](int, int) { return kInterior; });
-        lining.Grid(steps, rings, roof(0.03f), [](int, int) { return kLining; });
-        lining.Flip();
-        half.Add(lining);
-        AddBothSides(half);
+        const Sheet wall(arounds.size(), ups.size(), [&](int column, int row) { return Corner{CabinPoint(arounds[column], ups[row])}; });
+        wall.EachCell([&](int column, int row, const Cell& cell) {
+            const float around = (arounds[column] + arounds[column + 1]) / 2, up = (ups[row] + ups[row + 1]) / 2;
+            AddFitting(WallPanel(around, up), WallPart(around, up), cell);
+            if (row == 0) AddFitting(WallPanel(around, up), kInterior, WindowSill(cell[0].position, cell[3].position));
+        });
+        AddFittings(Panel::Shell, kRoofPaint, wall.Lid(EndColumns(arounds), [&](float toEnd) { return Crown(cabin.crown, toEnd, 0.35f); }));
     }
+
+    // It hides the ragged edge of the deck from those within.
+    Cell WindowSill(Vector3 from, Vector3 to) const {
+        const auto in = [&](Vector3 foot, float share, float rise) {
+            const float middle = (spec.cabin.front + spec.cabin.rear) / 2;
+            return Corner{{foot.x * (1 - share * 0.18f), foot.y + rise, foot.z + share * 0.14f * (middle - foot.z) / (spec.cabin.front - middle)}};
+        };
+        return {in(from, 0.3f, 0.028f), in(from, 1, 0.03f), in(to, 1, 0.03f), in(to, 0.3f, 0.028f)};
+    }
+
+    static float Crown(float height, float toEnd, float reach) { return height * (1 - std::pow(1 - Clamp01(toEnd / reach), 2.0f)); }
 
     void AddMirrors() {
-        const float z = spec.cabin.front - 0.42f, x = skin.outline.At(skin.outline.Around({RingPoint::Side, z})).x + 0.06f;
+        const float z = std::min(spec.cabin.front - 0.42f, spec.cuts.doorFront - 0.12f), x = skin.outline.At(OnSideAt(z)).x + 0.06f;
         const Vector3 center(x, spec.shoulder.At(z) + 0.07f - originHeight, z);
-        MeshBuilder mirror;
-        mirror.Pebble(kPaint, center, {0.2f, 0.13f, 0.12f}, 0.85f);
-        mirror.Pebble(kTrim, center - Vector3(0, 0, 0.045f), {0.185f, 0.118f, 0.05f}, 0.5f);
-        mirror.Box(kChrome, center - Vector3(0, 0, 0.07f), {0.14f, 0.08f, 0.006f});
-        mirror.Pebble(kTrim, center - Vector3(0.09f, 0.055f, 0), {0.16f, 0.035f, 0.06f}, 0.6f);
-        AddBothSides(mirror);
+        for (const bool left : {true, false}) {
+            const auto at = [&](Vector3 offset) { return (center + offset) * (left ? kMirrored : Vector3(1)); };
+            MeshBuilder& door = PieceOf(Panel::RightDoor, left).fittings;
+            door.Pebble(kPaint, at({}), {0.2f, 0.13f, 0.12f}, 0.85f);
+            door.Pebble(kTrim, at({0, 0, -0.045f}), {0.185f, 0.118f, 0.05f}, 0.5f);
+            door.Box(kChrome, at({0, 0, -0.07f}), {0.14f, 0.08f, 0.006f});
+            door.Pebble(kTrim, at({-0.09f, -0.055f, 0}), {0.16f, 0.035f, 0.06f}, 0.6f);
+        }
     }
 
-    void AddBothSides(MeshBuilder half) {
-        half.Mirror();
-        mesh.Add(half);
+    void AddBlock(const Block& block) {
+        const auto shape = [&](int part, Vector3 center) {
+            MeshBuilder box;
+            box.RoundedBox(part, block.size, block.bevel, 2 * spacing);
+            box.Move(TurnAbout(kRight, block.pitch), center);
+            return box;
+        };
+        for (const bool left : {true, false}) {
+            if (left && !block.onBothSides) continue;
+            const Vector3 center = (block.center - kUp * originHeight) * (left ? kMirrored : Vector3(1));
+            Piece& piece = PieceOf(block.panel, left);
+            piece.fittings.Add(shape(block.part, center));
+            if (const std::optional<Lamp> lamp = LampOf(block.part, left)) piece.glow.Add(shape(NewLens(piece, {*lamp, center}), center));
+        }
     }
+
+    // ---- What shows when parts are gone. It keeps its distance from the skin, so that a dent does not lay it bare.
+
+    static constexpr float kChassisInset = 0.24f;  // m behind nose and tail
+
+    float ChassisHalfWidth(float z) const {
+        const bool inWell = std::ranges::any_of(skin.arches, [z](const auto& arch) { return std::abs(z - arch.z) < arch.radius; });
+        return inWell ? spec.halfWidth - kWellDepth : skin.At(OnSideAt(z), spec.sill.At(z)).x - (z > skin.arches.front().z || z < skin.arches.back().z ? 0.12f : 0.01f);
+    }
+
+    void AddFloor() {
+        std::vector<float> stations{spec.rear + kChassisInset, spec.front - kChassisInset};
+        for (const BodySurface::Arch& arch : skin.arches) stations.insert(stations.end(), {arch.z - arch.radius, arch.z + arch.radius});
+        stations = Filled(stations, 2 * spacing);
+        for (std::size_t i = 0; i + 1 < stations.size(); ++i) {
+            const float middle = (stations[i] + stations[i + 1]) / 2, inner = spec.halfWidth - kWellDepth;
+            const float xs[]{0, inner / 3, 2 * inner / 3, inner, std::max(inner, ChassisHalfWidth(middle))};
+            const Sheet strip(std::size(xs), 2, [&](int column, int row) {
+                return Corner{{xs[column], spec.sill.At(stations[i + row]) + 0.02f - originHeight, stations[i + row]}};
+            });
+            AddFittings(Panel::Chassis, kUnderbody, strip);
+        }
+    }
+
+    // Walls across the body: behind the bumpers, and between the cabin and what lies before and behind it.
+    void AddBulkheads() {
+        const auto add = [this](float z, float up) {
+            const float halfWidth = ChassisHalfWidth(z) - 0.03f, low = spec.sill.At(z) + 0.02f, high = Mix(low, spec.shoulder.At(z) - 0.05f, up);
+            const Sheet wall(5, 4, [&](int column, int row) {
+                return Corner{{halfWidth * static_cast<float>(column) / 4, Mix(low, high, static_cast<float>(row) / 3) - originHeight, z}};
+            });
+            AddFittings(Panel::Chassis, kUnderbody, wall);
+        };
+        if (spec.cuts.frontBumper > 0) add(spec.front - kChassisInset, spec.cuts.frontBumper + 0.1f);
+        if (spec.cuts.rearBumper > 0) add(spec.rear + kChassisInset, spec.cuts.rearBumper + 0.1f);
+        if (spec.cuts.hood > 0) add(spec.cabin.front - 0.02f, 1);
+        if (spec.cuts.trunk > 0) add(spec.cabin.rear + 0.1f, 1);
+    }
+
+    void AddEngine() {
+        if (spec.cuts.hood <= 0) return;
+        const float rear = spec.cabin.front + 0.1f, length = spec.front - 0.6f - rear, z = rear + length / 2;
+        const float low = spec.sill.At(z) + 0.06f, top = spec.shoulder.At(rear + length) - 0.12f;
+        const auto add = [this](BodyPart part, Vector3 center, Vector3 size) { AddBlock({part, center, size, 0.025f, 0, center.x > 0, Panel::Chassis}); };
+        add(kUnderbody, {0, (low + top) / 2, z}, {0.56f, top - low, length});
+        add(kCastMetal, {0.13f, top + 0.02f, z}, {0.17f, 0.09f, length - 0.06f});
+        add(kTrim, {0.41f, top - 0.04f, rear + 0.15f}, {0.18f, 0.16f, 0.26f});
+        add(kCastMetal, {0, (low + top) / 2, spec.front - 0.5f}, {0.9f, top - low, 0.06f});  // radiator
+    }
+
+    void AddFitting(Panel panel, BodyPart part, const Cell& cell) {
+        PieceOf(panel).fittings.Quad(part, cell);
+        PieceOf(panel, true).fittings.Quad(part, Mirrored(cell));
+    }
+
+    void AddFittings(Panel panel, BodyPart part, const Sheet& sheet) {
+        sheet.EachCell([&](int, int, const Cell& cell) { AddFitting(panel, part, cell); });
+    }
+
+    // ---- From pieces to panels
+
+    std::optional<Hinge> HingeOf(Panel panel, const Bounds& box) const {
+        using Kind = Hinge::Kind;
+        const Vector3 middle = box.Center(), low = middle - box.Half(), high = middle + box.Half();
+        switch (panel) {
+            case Panel::FrontBumper: return Hinge{Kind::FrontBumper, {low.x, middle.y, middle.z}, kForward, -8, 8};
+            case Panel::RearBumper: return Hinge{Kind::RearBumper, {high.x, middle.y, middle.z}, kForward, -8, 8};
+            case Panel::Hood: return spec.cuts.skinnedHood ? std::optional<Hinge>() : Hinge{Kind::Hood, {0, high.y, low.z}, kRight, -60, 0};
+            case Panel::Trunk: return Hinge{Kind::Trunk, {0, high.y, high.z}, kRight, 0, 70};
+            case Panel::LeftDoor: return Hinge{Kind::Door, {low.x, middle.y, high.z}, kUp, 0, 70};
+            case Panel::RightDoor: return Hinge{Kind::Door, {high.x, middle.y, high.z}, kUp, -70, 0};
+            case Panel::LeftTailDoor: return Hinge{Kind::Door, {low.x, middle.y, low.z}, kUp, 0, 95};
+            case Panel::RightTailDoor: return Hinge{Kind::Door, {high.x, middle.y, low.z}, kUp, -95, 0};
+            default: return {};
+        }
+    }
+
+    std::vector<MeshBuilder::Look> Looks() const {
+        std::vector<MeshBuilder::Look> looks;
+        for (int part = 0; part < kBodyPartCount; ++part) {
+            const Finish finish = FinishOf(static_cast<BodyPart>(part), spec.secondPaint);
+            looks.push_back({PanelMesh::kSolidSlot, {Vector3(finish.color), static_cast<float>(finish.coating)}});
+        }
+        return looks;
+    }
+
+    PanelMesh FinishPanel(Panel panel) {
+        Piece& piece = PieceOf(panel);
+        const Bounds box = (piece.sheet.Empty() ? piece.fittings : piece.sheet).Extent();
+        if (panel < Panel::Shell) piece.sheet.Hem(kUnderbody, kShutGap, kFlangeDepth);
+        piece.sheet.Add(piece.fittings);
+        piece.sheet.Add(piece.glow);
+
+        std::vector<MeshBuilder::Look> looks = Looks();
+        looks[kGlass] = {.submesh = PanelMesh::kGlassSlot};
+        for (int lens = 0; lens < static_cast<int>(piece.lenses.size()); ++lens)
+            looks.push_back({.submesh = PanelMesh::kFirstLensSlot + lens, .overlay = true});
+        return {panel, piece.sheet.Finish(kSmoothUpTo, looks), piece.lenses, HingeOf(panel, box), box};
+    }
+
+    static constexpr float kWindowTop = 0.96f;  // 0..1 of the cabin's wall
 
     const BodySpec& spec;
-    const BodySurface skin;
-    const std::vector<float>& columns = skin.Columns();
+    const BodySurface& skin;
+    const float originHeight;
+    const float spacing;  // m between rows and between columns
     const Ring cabinBase{spec.cabin.front, spec.cabin.rear, spec.cabin.halfWidth, spec.cabin.bow, 7};
     const Ring cabinRoof{spec.cabin.roofFront, spec.cabin.roofRear, spec.cabin.roofHalfWidth, spec.cabin.bow, 7};
-    const std::vector<BodySurface::Arch> arches;
-    const float originHeight;
-    std::vector<Frame> laid;
-    MeshBuilder mesh;
+    const std::vector<float> columns = MakeColumns(), rows = MakeRows();
+    const Sheet sides{columns.size(), rows.size(), [this](int column, int row) { return SideCorner(column, row); }};
+    const Sheet deck = sides.Lid(EndColumns(columns), [this](float toEnd) { return Crown(spec.bonnetCrown, toEnd, 0.5f); });
+    std::array<Piece, static_cast<std::size_t>(Panel::Count)> pieces;
 };
 
 }
 
-std::shared_ptr<engine::Mesh> content::BuildBodyMesh(const BodySpec& spec, std::vector<BodySurface::Arch> arches, float originHeight) {
-    return BodyMaker(spec, std::move(arches), originHeight).Make();
+std::vector<PanelMesh> content::BuildPanels(const BodySpec& spec, const BodySurface& skin, float originHeight) {
+    return BodyMaker(spec, skin, originHeight, spec.longestEdge).Panels();
+}
+
+std::shared_ptr<Mesh> content::BuildFarBody(const BodySpec& spec, const BodySurface& skin, float originHeight) {
+    return BodyMaker(spec, skin, originHeight, kFarEdge).AsOneMesh();
 }

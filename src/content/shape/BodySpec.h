@@ -9,24 +9,51 @@
 
 namespace content {
 
-// What a part of a body is made of. The submeshes of its mesh, in this order.
+// What a part of a body is made of.
 enum BodyPart {
     kPaint,
+    kRoofPaint,  // with the headlining on its back
     kSecondPaint,
     kTrim,
+    kGrille,
     kChrome,
     kPlate,
+    kUnderbody,
+    kCastMetal,
     kInterior,
     kLining,
-    kHeadLens,
-    kTailLens,
+    kClearLens,  // two that never light
     kAmberLens,
-    kBlueLens,
+    kLowBeamLens,  // each of these is a lamp, in the order of Lamp
+    kHighBeamLens,
+    kBrakeLens,
+    kTailLens,
+    kReverseLens,
+    kIndicatorLens,
     kGlass,
     kBodyPartCount
 };
 
-// A piece of another material that lies on the body's skin: a lamp, a grille, the gap of a door. Later ones cover earlier ones.
+// The meshes that a body is cut into, in the order in which the damage module lists them. Not every body has them all.
+enum class Panel {
+    FrontBumper,
+    Hood,
+    LeftDoor,
+    RightDoor,
+    Trunk,
+    LeftTailDoor,
+    RightTailDoor,
+    RearBumper,
+    Shell,     // roof, pillars, sills
+    Fenders,   // before the doors
+    Quarters,  // behind them
+    Chassis,   // what shows when parts are gone: floor, bulkheads, engine
+    Cabin,
+    Boom,
+    Count
+};
+
+// A piece of another material in the body's skin: a lamp, a grille, a stripe. Later ones cover earlier ones.
 struct Inlay {
     BodyPart part;
     RingPoint from, to;             // in the order front, right side, rear
@@ -42,6 +69,7 @@ struct Block {
     float bevel = 0.02f;           // m
     float pitch = 0;               // degrees, positive: its front end points down
     bool onBothSides = false;
+    Panel panel = Panel::Shell;
 };
 
 // The looks of a vehicle. Heights are metres above the road, lengths metres before the origin.
@@ -66,6 +94,16 @@ struct BodySpec {
         std::vector<float> seatRows{-0.25f, -0.95f};
     } cabin;
 
+    // Where the parts on hinges are cut out of the skin. A size of 0: no such part, unless blocks make it.
+    struct {
+        float frontBumper = 0.52f, rearBumper = 0.3f;  // 0..1 from sill to shoulder, their upper edges
+        float doorFront = 0.88f;                       // z; the doors end at the first pillar
+        float hood = 0.66f, trunk = 0.66f;             // m, half widths
+        float trunkFace = 0;                           // m, half width of what the lid takes of the tail, down to the bumper
+        float tailDoors = 0;                           // m, width of each
+        bool skinnedHood = false;                      // it has a blend shape in place of a hinge
+    } cuts;
+
     float archGap = 0.05f;         // m between tyre and body
     float archFlare = 0.015f;      // m that the arches stand out
     bool cladding = false;         // black sills
@@ -73,6 +111,9 @@ struct BodySpec {
     std::string plate = "ZE 417";  // digits and the letters A E H K L P Z
     std::vector<Inlay> inlays;     // each on both sides, unless it crosses the middle
     std::vector<Block> blocks;
+    float longestEdge = 0.12f;  // m, of the triangles of the skin
+    engine::Vector3 boomHinge;  // m, as the blocks, if any belong to a boom
+    engine::Vector3 lightBar;   // m, the middle of its right half; zero: none
 };
 
 }

@@ -14,16 +14,12 @@ public:
     BodySurface(const BodySpec& spec, std::vector<Arch> arches, float originHeight);
 
     const Ring outline;
+    const std::vector<Arch> arches;  // front first
 
-    engine::Vector3 At(float around, float height, float outward = 0) const;  // height above the road; the result from the origin
-    float Shoulder(float around) const;                                       // heights above the road
+    engine::Vector3 At(float around, float height) const;  // height above the road; the result from the origin
+    engine::Vector3 Normal(float around, float height) const;
+    float Shoulder(float around) const;  // heights above the road
     float Sill(float around) const;
-    float Lower(float around) const;          // the sill, or the edge of an arch
-    const Arch* ArchAt(float around) const;   // null: none there
-    float Deck(float across, float z) const;  // height of bonnet and boot; across: -1..1 from edge to edge
-
-    // Places from the middle of the rear round the right side to the middle of the front, dense where the shape bends
-    const std::vector<float>& Columns() const { return columns; }
 
 private:
     struct Spot {
@@ -34,9 +30,7 @@ private:
     float Inset(const Spot& spot, float up) const;  // m behind the outline, by the share of the height
 
     const BodySpec& spec;
-    std::vector<Arch> arches;
     float originHeight;
-    std::vector<float> columns;
 };
 
 }

@@ -1,5 +1,6 @@
 #include "content/shape/Ring.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/math/Scalar.h"
@@ -15,6 +16,27 @@ float SignedPower(float base, float exponent) { return std::copysign(std::pow(st
 
 // The other coordinate of a point on |x|^a + |z|^b = 1
 float Partner(float share, float own, float others) { return std::pow(std::max(0.0f, 1 - std::pow(std::abs(share), own)), 1 / others); }
+
+// The stations in order, with evenly spaced ones between them.
+std::vector<float> Filled(const content::Ring& ring, std::vector<float> stations, float spacing) {
+    constexpr int kSamples = 32;
+    std::ranges::sort(stations);
+    stations.erase(std::unique(stations.begin(), stations.end(), [](float a, float b) { return b - a < 1e-4f; }), stations.end());
+    std::vector<float> filled{stations.front()};
+    for (std::size_t i = 1; i < stations.size(); ++i) {
+        const auto around = [&](float sample) { return engine::Mix(stations[i - 1], stations[i], sample / kSamples); };
+        float way[kSamples + 1] = {};  // m
+        for (int j = 1; j <= kSamples; ++j)
+            way[j] = way[j - 1] + glm::distance(ring.At(around(static_cast<float>(j - 1))), ring.At(around(static_cast<float>(j))));
+        const float steps = std::ceil(way[kSamples] / spacing);
+        for (float step = 1; step < steps; ++step) {
+            const float goal = way[kSamples] * step / steps, *const past = std::ranges::lower_bound(way, goal);
+            filled.push_back(around(static_cast<float>(past - way - 1) + engine::Fraction(past[-1], *past, goal)));
+        }
+        filled.push_back(stations[i]);
+    }
+    return filled;
+}
 
 }
 
@@ -55,14 +77,21 @@ float content::Ring::Metres(float around) const {
     return around < 1 ? around * end : around < 2 ? end + (around - 1) * side : end + side + (around - 2) * end;
 }
 
-float content::Ring::Between(float from, float to, float share) const {
-    const float end = kCorner * halfWidth, side = 2 * CornerAlong() * HalfLength();
-    const float way = Metres(from) + (Metres(to) - Metres(from)) * share;
-    return way < end ? way / end : way < end + side ? 1 + (way - end) / side : 2 + (way - end - side) / end;
-}
-
 bool content::Ring::Holds(Vector2 place, float scale) const {
     return std::pow(std::abs(place.x) / (halfWidth * scale), frontBow) +
                std::pow(std::abs(place.y - Middle()) / (HalfLength() * scale), sideBow) <
            1;
+}
+
+std::vector<float> content::Ring::Columns(const std::vector<float>& cuts, float spacing) const {
+    std::vector<float> end{0, 1}, side{1, 2};
+    for (const float cut : cuts) (cut > 1 && cut < 2 ? side : end).push_back(cut >= 2 ? 3 - cut : cut);
+    end = Filled(*this, end, spacing);
+    side = Filled(*this, side, spacing);
+
+    std::vector<float> columns;
+    for (const float around : end) columns.push_back(3 - around);
+    columns.insert(columns.end(), side.rbegin() + 1, side.rend() - 1);
+    columns.insert(columns.end(), end.rbegin(), end.rend());
+    return columns;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/math/Vector.h"
 
 namespace content {
@@ -19,14 +21,17 @@ struct Ring {
     engine::Vector2 At(float around) const;  // x and z
     engine::Vector2 Normal(float around) const;
     float Around(RingPoint place) const;                     // on the right side, or on the front and rear
-    float Between(float from, float to, float share) const;  // even in metres
+    float Metres(float around) const;  // from the middle of the front: across on front and rear, lengthwise on the sides
     bool Holds(engine::Vector2 place, float scale) const;
+
+    // Places from the middle of the rear round the right side to the middle of the front: the corners, all the given ones, and
+    // between them as many as keep the spacing in metres. Front and rear are cut alike, so that a grid can span the ring.
+    std::vector<float> Columns(const std::vector<float>& cuts, float spacing) const;
 
 private:
     float Middle() const { return (front + rear) / 2; }
     float HalfLength() const { return (front - rear) / 2; }
     float CornerAlong() const;  // share of the half length at which the sides end
-    float Metres(float around) const;
 };
 
 }

@@ -2,14 +2,18 @@
 
 #include "content/materials/Materials.h"
 #include "content/shape/BodyMesh.h"
+#include "content/shape/MeshBuilder.h"
 #include "content/shape/WheelMesh.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/VehicleSpec.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
+#include "engine/render/DetailLevels.h"
 #include "engine/render/MeshVisual.h"
+#include "engine/render/SkinVisual.h"
 
+using namespace content;
 using namespace engine;
 
 namespace {
@@ -18,35 +22,165 @@ std::shared_ptr<Mesh> WheelMesh(const content::VehicleSpec& spec, bool twin) {
     return content::BuildWheelMesh({.radius = spec.wheels.radius, .width = spec.wheels.width, .spokes = spec.spokes, .twin = twin});
 }
 
-}
+constexpr const char* kPanelNames[]{"Bumper_F", "Hood",  "Door_FL", "Door_FR",  "Trunk",   "Door_Rear_L", "Door_Rear_R",
+                                    "Bumper_R", "Shell", "Fenders", "Quarters", "Chassis", "Cabin",       "Boom"};
+static_assert(std::size(kPanelNames) == static_cast<std::size_t>(Panel::Count));
 
-content::VehicleLooks content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) {
+constexpr float kFarShare = 0.085f;  // of the screen's height, below which the coarse body stands in for the panels
+
+std::vector<BodySurface::Arch> ArchesOf(const VehicleSpec& spec) {
     std::vector<BodySurface::Arch> arches;
     for (const AxleSpec& axle : spec.axles)
         if (axle.z > spec.body.rear && axle.z < spec.body.front)
             arches.push_back({axle.z, spec.wheels.radius, spec.wheels.radius + spec.body.archGap});
-
-    auto& visual = root.AddChild("Body").Add<MeshVisual>();
-    visual.mesh = BuildBodyMesh(spec.body, arches, spec.originHeight);
-    visual.materials = BodyMaterials(spec.body.paint, spec.body.secondPaint);
-
-    SceneObject& steering = visual.Host().AddChild("Steering Wheel");
-    steering.SetLocalPosition(spec.eye + Vector3(0, -0.28f, 0.42f));
-    steering.SetLocalRotation(TurnAbout(kRight, 25));
-    auto& ring = steering.Add<MeshVisual>();
-    ring.mesh = BuildSteeringWheelMesh();
-    ring.materials = {visual.materials[kInterior], Plain({0.5f, 0.5f, 0.52f, 1}, 0.5f, 0.5f)};
-
-    const VehicleLooks looks{.body = &visual.Host(), .panels = {&visual}};
-    if (spec.spareWheel == Vector3()) return looks;
-    SceneObject& spare = visual.Host().AddChild("Spare Wheel");
-    spare.SetLocalPosition(spec.spareWheel);
-    spare.SetLocalRotation(TurnAbout(kUp, 90));
-    auto& wheel = spare.Add<MeshVisual>();
-    wheel.mesh = WheelMesh(spec, false);
-    wheel.materials = WheelMaterials(spec.wheels.radius, spec.wheels.width);
-    return looks;
+    return arches;
 }
+
+// While a part is firm its box counts as the vehicle's. So it is thin, lies within the hull's bounds, and leaves the wheels free.
+Bounds ColliderOf(const PanelMesh& part, const VehicleSpec& spec) {
+    constexpr float kHalfThickness = 0.05f;  // m
+    Vector3 low = part.sheet.Center() - part.sheet.Half(), high = part.sheet.Center() + part.sheet.Half();
+    if (part.hinge->kind == Hinge::Kind::Door)
+        for (const BodySurface::Arch& arch : ArchesOf(spec))
+            if (low.z < arch.z && arch.z < high.z) low.y = arch.hub + arch.radius + spec.wheels.travel / 2 - spec.originHeight;
+
+    Vector3 center = (low + high) / 2.0f, half = (high - low) / 2.0f;
+    const bool lid = part.panel == Panel::Hood || part.panel == Panel::Trunk, door = part.panel == Panel::LeftDoor || part.panel == Panel::RightDoor;
+    const int thin = lid ? 1 : door ? 0 : 2;
+    if (!lid) center[thin] += std::copysign(half[thin] - kHalfThickness, center[thin]);  // to its outer face
+    half[thin] = kHalfThickness;
+
+    Bounds hull;
+    for (const HullBox& box : spec.hull) hull.Include(Bounds(box.center, box.size / 2.0f));
+    hull.Grow(-0.04f);
+    half = glm::min(half, hull.Half());
+    return {Bounds(hull.Center(), hull.Half() - half).Nearest(center), half};
+}
+
+// The bonnet's middle swells to a dome.
+void AddDome(Mesh& bonnet) {
+    constexpr float kHeight = 0.06f;  // m
+    BlendShape::Frame frame;
+    for (const Vector3& position : bonnet.Positions()) {
+        const Vector3 share = glm::abs(position - bonnet.bounds.Center()) / bonnet.bounds.Half();
+        frame.offsets.push_back(kUp * kHeight * SmoothStep(1.5f - 2 * share.x) * SmoothStep(2 - 2 * share.z));
+    }
+    bonnet.shapes.push_back({"Dome", {frame}});
+}
+
+// Puts the meshes of a body into the vehicle's tree, and notes what the later steps need.
+class BodyFitter {
+public:
+    BodyFitter(SceneObject& root, const VehicleSpec& spec)
+        : spec(spec), body(root.AddChild("Body")), parts(root.AddChild("Parts")) {}
+
+    VehicleLooks Fit() {
+        looks.body = &body;
+        for (const PanelMesh& panel : BuildPanels(spec.body, skin, spec.originHeight)) AddPanel(panel);
+        AddSteeringWheel();
+        AddDetailLevels();
+        if (spec.spareWheel != Vector3()) AddSpareWheel();
+        if (spec.body.lightBar != Vector3()) AddLightBar();
+        return looks;
+    }
+
+private:
+    void AddPanel(const PanelMesh& panel) {
+        if (panel.panel == Panel::Hood && spec.body.cuts.skinnedHood) return AddSkinnedBonnet(panel);
+        auto& visual = HolderOf(panel).Add<MeshVisual>();
+        visual.mesh = panel.mesh;
+        visual.materials = {paint, glass};
+        visual.castsShadow = panel.panel != Panel::Chassis && panel.panel != Panel::Cabin;
+        for (const PanelMesh::Lens& lens : panel.lenses) {
+            looks.lenses.push_back({lens.lamp, lens.position, &visual, static_cast<int>(visual.materials.size())});
+            visual.materials.push_back(lens.frame ? Glow(livery, *lens.frame) : Glow());
+        }
+        if (panel.panel != Panel::Boom) looks.panels.push_back(&visual);
+        near.insert(panel.panel == Panel::Shell ? near.begin() : near.end(), &visual);  // the first tells the size on the screen
+    }
+
+    // The object for a panel's mesh. Where the panel turns, it hangs below one that stands at the hinge.
+    SceneObject& HolderOf(const PanelMesh& panel) {
+        SceneObject& object = (panel.hinge ? parts : body).AddChild(kPanelNames[static_cast<int>(panel.panel)]);
+        if (!panel.hinge && panel.panel != Panel::Boom) return object;
+
+        const Vector3 pivot = panel.hinge ? panel.hinge->position : spec.body.boomHinge - kUp * spec.originHeight;
+        if (panel.hinge) {
+            const Bounds box = ColliderOf(panel, spec);
+            looks.parts.push_back({&object, *panel.hinge, Bounds(box.Center() - pivot, box.Half())});
+        } else {
+            looks.boom = &object;
+        }
+        object.SetLocalPosition(pivot);
+        SceneObject& holder = object.AddChild(object.name + "_Mesh");
+        holder.SetLocalPosition(-pivot);
+        return holder;
+    }
+
+    void AddSkinnedBonnet(const PanelMesh& panel) {
+        AddDome(*panel.mesh);
+        auto& visual = HolderOf(panel).Add<SkinVisual>();
+        visual.mesh = panel.mesh;
+        visual.materials = {paint};
+        visual.localBounds = panel.mesh->bounds;
+        visual.localBounds.Grow(0.3f);
+        visual.SetShapeWeight(0, 50);
+        looks.skinnedBonnet = &visual;
+        near.emplace_back(&visual);
+    }
+
+    void AddSteeringWheel() {
+        SceneObject& steering = body.AddChild("Steering Wheel");
+        steering.SetLocalPosition(spec.eye + Vector3(0, -0.28f, 0.42f));
+        steering.SetLocalRotation(TurnAbout(kRight, 25));
+        auto& ring = steering.Add<MeshVisual>();
+        ring.mesh = BuildSteeringWheelMesh();
+        ring.materials = {Cabin(FinishOf(kInterior).color), Plain({0.5f, 0.5f, 0.52f, 1}, 0.5f, 0.5f)};
+        near.emplace_back(&ring);
+    }
+
+    void AddDetailLevels() {
+        auto& far = body.AddChild("Far Body").Add<MeshVisual>();
+        far.mesh = BuildFarBody(spec.body, skin, spec.originHeight);
+        far.materials = {paint};
+        body.Add<DetailLevels>().levels = {{kFarShare, near}, {0, {&far}}};
+    }
+
+    void AddSpareWheel() {
+        SceneObject& spare = body.AddChild("Spare Wheel");
+        spare.SetLocalPosition(spec.spareWheel);
+        spare.SetLocalRotation(TurnAbout(kUp, 90));
+        auto& wheel = spare.Add<MeshVisual>();
+        wheel.mesh = WheelMesh(spec, false);
+        wheel.materials = WheelMaterials(spec.wheels.radius, spec.wheels.width);
+    }
+
+    void AddLightBar() {
+        MeshBuilder shape;
+        shape.RoundedBox(0, {0.42f, 0.085f, 0.22f}, 0.035f, 1);
+        const std::shared_ptr<Mesh> mesh = shape.Finish();
+        for (const bool left : {true, false}) {
+            auto& visual = body.AddChild(left ? "Beacon_L" : "Beacon_R").Add<MeshVisual>();
+            visual.Host().SetLocalPosition((spec.body.lightBar - kUp * spec.originHeight) * Vector3(left ? -1 : 1, 1, 1));
+            visual.mesh = mesh;
+            visual.materials = {Lens(left ? Color{0.7f, 0.03f, 0.03f, 1} : Color{0.04f, 0.12f, 0.8f, 1})};
+            visual.materials[0]->Set("_EMISSION", 1.0f);
+            looks.beacons.push_back({visual.Host().LocalPosition(), &visual});
+        }
+    }
+
+    const VehicleSpec& spec;
+    SceneObject &body, &parts;
+    const BodySurface skin{spec.body, ArchesOf(spec), spec.originHeight};
+    const Livery livery = PaintLivery(spec.body, skin);
+    const std::shared_ptr<Material> paint = BodyPaint(spec.body.paint, livery), glass = Glass();
+    std::vector<Ref<Visual>> near;  // what the far body stands in for
+    VehicleLooks looks;
+};
+
+}
+
+VehicleLooks content::AddBodyLooks(SceneObject& root, const VehicleSpec& spec) { return BodyFitter(root, spec).Fit(); }
 
 void content::AddWheelLooks(SceneObject& models, const VehicleSpec& spec) {
     const std::vector<std::shared_ptr<Material>> materials = WheelMaterials(spec.wheels.radius, spec.wheels.width);

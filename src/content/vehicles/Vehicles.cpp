@@ -10,6 +10,10 @@ using namespace content;
 
 namespace {
 
+RingPoint Front(float x) { return {RingPoint::Front, x}; }
+RingPoint Side(float z) { return {RingPoint::Side, z}; }
+RingPoint Rear(float x) { return {RingPoint::Rear, x}; }
+
 // A smooth line of heights.
 engine::Curve Line(std::vector<engine::Curve::Key> keys) {
     engine::Curve line{std::move(keys)};
@@ -36,39 +40,44 @@ VehicleSpec content::Sedan() {
         .gears = {.ratios = {3.4f, 2.2f, 1.55f, 1.2f, 0.95f, 0.78f}},
         .body = {
             .paint = {0.045f, 0.17f, 0.42f, 1},
+            .secondPaint = {0.02f, 0.07f, 0.45f, 1},
             .front = 2.27f,
             .rear = -2.35f,
             .halfWidth = 0.91f,
             .shoulder = Line({{-2.35f, 0.99f}, {-1.7f, 1.01f}, {-0.5f, 0.97f}, {0.9f, 0.93f}, {1.5f, 0.86f}, {2, 0.76f}, {2.27f, 0.68f}}),
             .sill = Line({{-2.35f, 0.34f}, {-1.8f, 0.22f}, {1.8f, 0.18f}, {2.27f, 0.2f}}),
             .cabin = {.front = 1, .rear = -1.78f, .halfWidth = 0.8f, .roofFront = 0.2f, .roofRear = -1, .roofHalfWidth = 0.58f, .height = 1.42f},
-            .inlays = {{kTrim, {RingPoint::Front, 0.42f}, {RingPoint::Side, 1.88f}, 0.56f, 0.675f, 0.655f, 0.755f},                  // lamps in dark glass, below a bright line
-                       {kHeadLens, {RingPoint::Front, 0.47f}, {RingPoint::Front, 0.57f}, 0.572f, 0.65f, 0, 0, true},
-                       {kHeadLens, {RingPoint::Front, 0.62f}, {RingPoint::Front, 0.73f}, 0.582f, 0.668f, 0, 0, true},
-                       {kHeadLens, {RingPoint::Front, 0.44f}, {RingPoint::Side, 1.9f}, 0.658f, 0.67f, 0.735f, 0.748f},
-                       {kChrome, {RingPoint::Front, -0.37f}, {RingPoint::Front, 0.37f}, 0.47f, 0.665f},                             // grille
-                       {kTrim, {RingPoint::Front, -0.355f}, {RingPoint::Front, 0.355f}, 0.482f, 0.653f},
-                       {kChrome, {RingPoint::Front, -0.34f}, {RingPoint::Front, 0.34f}, 0.52f, 0.527f},
-                       {kChrome, {RingPoint::Front, -0.34f}, {RingPoint::Front, 0.34f}, 0.563f, 0.57f},
-                       {kChrome, {RingPoint::Front, -0.34f}, {RingPoint::Front, 0.34f}, 0.606f, 0.613f},
-                       {kPlate, {RingPoint::Front, -0.26f}, {RingPoint::Front, 0.26f}, 0.345f, 0.455f},
-                       {kTrim, {RingPoint::Front, -0.45f}, {RingPoint::Front, 0.45f}, 0.23f, 0.315f},                               // air
-                       {kTrim, {RingPoint::Front, 0.56f}, {RingPoint::Front, 0.82f}, 0.26f, 0.36f, 0.28f, 0.42f},
-                       {kTrim, {RingPoint::Side, -2.06f}, {RingPoint::Rear, 0.42f}, 0.785f, 0.93f, 0.765f, 0.92f},
-                       {kTailLens, {RingPoint::Side, -2.08f}, {RingPoint::Rear, 0.435f}, 0.83f, 0.92f, 0.82f, 0.91f},
-                       {kAmberLens, {RingPoint::Side, -2.12f}, {RingPoint::Rear, 0.7f}, 0.795f, 0.825f, 0.785f, 0.815f},
-                       {kHeadLens, {RingPoint::Rear, 0.68f}, {RingPoint::Rear, 0.44f}, 0.783f, 0.813f, 0.775f, 0.805f},
-                       {kChrome, {RingPoint::Rear, 0.4f}, {RingPoint::Rear, -0.4f}, 0.845f, 0.862f},
-                       {kTrim, {RingPoint::Rear, 0.6f}, {RingPoint::Rear, -0.6f}, 0.31f, 0.42f},
-                       {kPlate, {RingPoint::Rear, 0.26f}, {RingPoint::Rear, -0.26f}, 0.64f, 0.75f},
-                       {kTrim, {RingPoint::Rear, 0.72f}, {RingPoint::Rear, -0.72f}, 0.535f, 0.541f},                                // edge of the boot
-                       {kChrome, {RingPoint::Side, 0.72f}, {RingPoint::Side, -1.5f}, 0.925f, 0.937f, 0.985f, 0.997f},               // below the windows
-                       {kTrim, {RingPoint::Side, 0.9f}, {RingPoint::Side, 0.892f}, 0.24f, 0.92f},
-                       {kTrim, {RingPoint::Side, -0.1f}, {RingPoint::Side, -0.108f}, 0.24f, 0.95f},
-                       {kTrim, {RingPoint::Side, -0.97f}, {RingPoint::Side, -0.978f}, 0.5f, 0.98f},
-                       {kChrome, {RingPoint::Side, 0.07f}, {RingPoint::Side, -0.06f}, 0.8f, 0.825f},
-                       {kChrome, {RingPoint::Side, -0.78f}, {RingPoint::Side, -0.91f}, 0.81f, 0.835f}},
-            .blocks = {{kChrome, {0.48f, 0.35f, -2.25f}, {0.13f, 0.05f, 0.12f}, 0.02f, 0, true}},                             // exhausts
+            .cuts = {.trunkFace = 0.4f},
+            .inlays = {{kTrim, Front(0.41f), Side(1.86f), 0.55f, 0.665f, 0.655f, 0.755f},                               // lamps in dark glass, below a bright line
+                       {kHighBeamLens, Front(0.47f), Front(0.56f), 0.565f, 0.645f, 0, 0, true},
+                       {kLowBeamLens, Front(0.61f), Front(0.71f), 0.578f, 0.666f, 0, 0, true},
+                       {kIndicatorLens, Front(0.76f), Side(1.89f), 0.615f, 0.665f, 0.665f, 0.715f},
+                       {kClearLens, Front(0.44f), Side(1.88f), 0.652f, 0.664f, 0.733f, 0.747f},
+                       {kChrome, Front(-0.37f), Front(0.37f), 0.47f, 0.665f},                                           // grille
+                       {kGrille, Front(-0.355f), Front(0.355f), 0.483f, 0.652f},
+                       {kChrome, Front(-0.35f), Front(0.35f), 0.562f, 0.574f},
+                       {kChrome, Front(-0.045f), Front(0.045f), 0.528f, 0.608f, 0, 0, true},
+                       {kSecondPaint, Front(-0.032f), Front(0.032f), 0.54f, 0.596f, 0, 0, true},
+                       {kGrille, Front(-0.46f), Front(0.46f), 0.235f, 0.32f},                                           // air
+                       {kPlate, Front(-0.24f), Front(0.24f), 0.335f, 0.435f},
+                       {kGrille, Front(0.55f), Front(0.82f), 0.26f, 0.35f, 0.27f, 0.42f},
+                       {kChrome, Front(0.56f), Front(0.82f), 0.25f, 0.26f, 0.26f, 0.27f},
+                       {kTrim, Side(-2), Rear(0.42f), 0.83f, 0.935f, 0.765f, 0.925f},
+                       {kTailLens, Side(-2.02f), Rear(0.435f), 0.885f, 0.925f, 0.875f, 0.915f},
+                       {kBrakeLens, Side(-2.08f), Rear(0.435f), 0.845f, 0.878f, 0.82f, 0.868f},
+                       {kIndicatorLens, Rear(0.83f), Rear(0.63f), 0.805f, 0.832f, 0.79f, 0.822f},
+                       {kReverseLens, Rear(0.62f), Rear(0.44f), 0.789f, 0.821f, 0.776f, 0.812f},
+                       {kChrome, Rear(0.38f), Rear(-0.38f), 0.83f, 0.848f},
+                       {kPlate, Rear(0.26f), Rear(-0.26f), 0.66f, 0.77f},
+                       {kGrille, Rear(0.66f), Rear(-0.66f), 0.31f, 0.42f},
+                       {kChrome, Side(0.8f), Side(-1.5f), 0.922f, 0.934f, 0.988f, 1},                                   // below the windows
+                       {kTrim, Side(-1.18f), Side(-1.187f), 0.6f, 1},                                                   // rear doors
+                       {kTrim, Side(-0.33f), Side(-1.02f), 0.306f, 0.312f, 0.316f, 0.322f},
+                       {kTrim, Side(-0.08f), Side(-0.26f), 0.79f, 0.83f},                                               // handles
+                       {kChrome, Side(-0.07f), Side(-0.27f), 0.808f, 0.832f},
+                       {kTrim, Side(-0.93f), Side(-1.11f), 0.815f, 0.855f},
+                       {kChrome, Side(-0.92f), Side(-1.12f), 0.833f, 0.857f}},
+            .blocks = {{kChrome, {0.48f, 0.35f, -2.22f}, {0.13f, 0.055f, 0.14f}, 0.025f, 0, true, Panel::RearBumper}},  // exhausts
         },
     };
 }
@@ -101,26 +110,29 @@ VehicleSpec content::Coupe() {
             .bonnetCrown = 0.02f,
             .cabin = {.front = 1.22f, .rear = -1.75f, .halfWidth = 0.78f, .roofFront = 0.2f, .roofRear = -0.5f, .roofHalfWidth = 0.52f, .height = 1.17f,
                       .crown = 0.03f, .bow = 3, .pillars = {}, .lastPillar = -0.62f, .seatRows = {-0.2f}},
+            .cuts = {.doorFront = 0.72f, .hood = 0.56f, .trunk = 0.56f},
             .archFlare = 0.035f,
             .plate = "KP 508",
-            .inlays = {{kTrim, {RingPoint::Front, 0.47f}, {RingPoint::Side, 1.58f}, 0.4f, 0.53f, 0.61f, 0.69f},
-                       {kHeadLens, {RingPoint::Front, 0.56f}, {RingPoint::Front, 0.65f}, 0.435f, 0.51f, 0, 0, true},
-                       {kHeadLens, {RingPoint::Front, 0.68f}, {RingPoint::Front, 0.77f}, 0.465f, 0.54f, 0, 0, true},
-                       {kHeadLens, {RingPoint::Front, 0.49f}, {RingPoint::Side, 1.62f}, 0.515f, 0.525f, 0.668f, 0.68f},
-                       {kTrim, {RingPoint::Front, -0.36f}, {RingPoint::Front, 0.36f}, 0.17f, 0.27f},
-                       {kPlate, {RingPoint::Front, -0.24f}, {RingPoint::Front, 0.24f}, 0.285f, 0.385f},
-                       {kTrim, {RingPoint::Front, 0.44f}, {RingPoint::Front, 0.82f}, 0.2f, 0.36f, 0.2f, 0.33f},
-                       {kTrim, {RingPoint::Side, -0.62f}, {RingPoint::Side, -0.84f}, 0.5f, 0.74f, 0.62f, 0.84f},          // air for the engine
-                       {kTrim, {RingPoint::Rear, 0.8f}, {RingPoint::Rear, -0.8f}, 0.68f, 0.82f},
-                       {kTailLens, {RingPoint::Rear, 0.78f}, {RingPoint::Rear, -0.78f}, 0.745f, 0.765f},
-                       {kTailLens, {RingPoint::Rear, 0.78f}, {RingPoint::Rear, 0.48f}, 0.7f, 0.8f},
-                       {kTrim, {RingPoint::Rear, 0.75f}, {RingPoint::Rear, -0.75f}, 0.3f, 0.48f},
-                       {kPlate, {RingPoint::Rear, 0.26f}, {RingPoint::Rear, -0.26f}, 0.52f, 0.63f},
-                       {kTrim, {RingPoint::Side, 0.72f}, {RingPoint::Side, 0.712f}, 0.2f, 0.78f},
-                       {kTrim, {RingPoint::Side, -0.55f}, {RingPoint::Side, -0.558f}, 0.3f, 0.85f}},
-            .blocks = {{kTrim, {0, 1.09f, -2.02f}, {1.62f, 0.03f, 0.26f}, 0.012f, 6},
-                       {kTrim, {0.55f, 1, -1.98f}, {0.03f, 0.18f, 0.14f}, 0.01f, 0, true},
-                       {kChrome, {0.2f, 0.36f, -2.1f}, {0.11f, 0.08f, 0.14f}, 0.03f, 0, true}},
+            .inlays = {{kTrim, Front(0.47f), Side(1.66f), 0.41f, 0.53f, 0.6f, 0.68f},
+                       {kHighBeamLens, Front(0.54f), Front(0.62f), 0.435f, 0.508f, 0, 0, true},
+                       {kLowBeamLens, Front(0.65f), Front(0.74f), 0.462f, 0.538f, 0, 0, true},
+                       {kIndicatorLens, Front(0.78f), Side(1.69f), 0.52f, 0.56f, 0.598f, 0.635f},
+                       {kClearLens, Front(0.49f), Side(1.68f), 0.517f, 0.528f, 0.655f, 0.668f},
+                       {kGrille, Front(-0.38f), Front(0.38f), 0.165f, 0.235f},
+                       {kPlate, Front(-0.23f), Front(0.23f), 0.245f, 0.34f},
+                       {kGrille, Front(0.44f), Front(0.82f), 0.19f, 0.33f, 0.19f, 0.35f},
+                       {kGrille, Side(-0.67f), Side(-0.86f), 0.42f, 0.74f, 0.6f, 0.8f},                                 // air for the engine
+                       {kTrim, Side(-0.36f), Side(-0.54f), 0.71f, 0.73f},                                               // handles
+                       {kGrille, Rear(0.82f), Rear(-0.82f), 0.67f, 0.83f},
+                       {kTailLens, Rear(0.8f), Rear(0), 0.785f, 0.81f},
+                       {kBrakeLens, Rear(0.8f), Rear(0.48f), 0.73f, 0.775f},
+                       {kIndicatorLens, Rear(0.8f), Rear(0.63f), 0.688f, 0.722f},
+                       {kReverseLens, Rear(0.62f), Rear(0.48f), 0.688f, 0.722f},
+                       {kGrille, Rear(0.75f), Rear(-0.75f), 0.3f, 0.46f},
+                       {kPlate, Rear(0.26f), Rear(-0.26f), 0.52f, 0.63f}},
+            .blocks = {{kTrim, {0, 1.08f, -1.96f}, {1.62f, 0.03f, 0.26f}, 0.014f, 6, false, Panel::Trunk},              // wing
+                       {kTrim, {0.5f, 1, -1.92f}, {0.03f, 0.16f, 0.14f}, 0.01f, 0, true, Panel::Trunk},
+                       {kChrome, {0.2f, 0.37f, -2.1f}, {0.11f, 0.08f, 0.14f}, 0.035f, 0, true, Panel::RearBumper}},
         },
         .spokes = 7,
         .eye = {-0.36f, 0.52f, 0.02f},
@@ -161,36 +173,41 @@ VehicleSpec content::OffRoader() {
             .sill = Line({{-2.15f, 0.52f}, {-1.7f, 0.42f}, {1.7f, 0.42f}, {2.15f, 0.52f}}),
             .cabin = {.front = 0.95f, .rear = -2.02f, .halfWidth = 0.83f, .roofFront = 0.45f, .roofRear = -1.9f, .roofHalfWidth = 0.74f, .height = 1.82f,
                       .crown = 0.03f, .bow = 6, .pillars = {-0.25f, -1.15f}, .lastPillar = -1.8f},
+            .cuts = {.frontBumper = 0, .rearBumper = 0, .doorFront = 0.78f, .hood = 0.7f, .trunk = 0, .skinnedHood = true},
             .archGap = 0.08f,
             .archFlare = 0.05f,
             .cladding = true,
             .plate = "HL 236",
-            .inlays = {{kTrim, {RingPoint::Front, -0.82f}, {RingPoint::Front, 0.82f}, 0.82f, 1.03f},
-                       {kChrome, {RingPoint::Front, 0.5f}, {RingPoint::Front, 0.74f}, 0.81f, 1.05f, 0, 0, true},
-                       {kHeadLens, {RingPoint::Front, 0.52f}, {RingPoint::Front, 0.72f}, 0.83f, 1.03f, 0, 0, true},
-                       {kTrim, {RingPoint::Front, -0.9f}, {RingPoint::Front, 0.9f}, 0.54f, 0.72f},
-                       {kPlate, {RingPoint::Front, -0.24f}, {RingPoint::Front, 0.24f}, 0.712f, 0.812f},
-                       {kTrim, {RingPoint::Rear, 0.875f}, {RingPoint::Rear, 0.705f}, 0.76f, 1.135f},
-                       {kTailLens, {RingPoint::Rear, 0.86f}, {RingPoint::Rear, 0.72f}, 0.95f, 1.12f},
-                       {kAmberLens, {RingPoint::Rear, 0.86f}, {RingPoint::Rear, 0.72f}, 0.865f, 0.94f},
-                       {kHeadLens, {RingPoint::Rear, 0.86f}, {RingPoint::Rear, 0.72f}, 0.775f, 0.855f},
-                       {kTrim, {RingPoint::Rear, 0.9f}, {RingPoint::Rear, -0.9f}, 0.54f, 0.7f},
-                       {kTrim, {RingPoint::Side, 0.8f}, {RingPoint::Side, 0.792f}, 0.5f, 1.17f},
-                       {kTrim, {RingPoint::Side, -0.25f}, {RingPoint::Side, -0.258f}, 0.5f, 1.17f},
-                       {kTrim, {RingPoint::Side, -1.15f}, {RingPoint::Side, -1.158f}, 0.95f, 1.18f},
-                       {kTrim, {RingPoint::Side, 0}, {RingPoint::Side, -0.14f}, 0.98f, 1.01f},
-                       {kTrim, {RingPoint::Side, -0.95f}, {RingPoint::Side, -1.09f}, 0.98f, 1.01f}},
-            .blocks = {{kTrim, {0, 0.62f, 2.2f}, {1.5f, 0.16f, 0.16f}, 0.04f},
-                       {kTrim, {0.36f, 0.85f, 2.26f}, {0.05f, 0.4f, 0.05f}, 0.015f, 0, true},
-                       {kTrim, {0, 1.03f, 2.26f}, {0.77f, 0.05f, 0.05f}, 0.015f},
-                       {kTrim, {0, 0.62f, -2.18f}, {1.5f, 0.14f, 0.14f}, 0.04f},
-                       {kTrim, {0, 0.52f, -2.3f}, {0.06f, 0.05f, 0.26f}, 0.012f},                   // tow bar
-                       {kChrome, {0, 0.58f, -2.4f}, {0.05f, 0.1f, 0.05f}, 0.024f},
-                       {kTrim, {0.62f, 1.87f, -0.75f}, {0.04f, 0.04f, 2}, 0.012f, 0, true},         // roof rack
-                       {kTrim, {0, 1.88f, 0}, {1.24f, 0.03f, 0.05f}, 0.01f},
-                       {kTrim, {0, 1.88f, -0.75f}, {1.24f, 0.03f, 0.05f}, 0.01f},
-                       {kTrim, {0, 1.88f, -1.5f}, {1.24f, 0.03f, 0.05f}, 0.01f},
-                       {kTrim, {0.9f, 0.45f, 0}, {0.14f, 0.05f, 1.5f}, 0.02f, 0, true}},            // steps
+            .inlays = {{kTrim, Front(-0.84f), Front(0.84f), 0.8f, 1.06f},
+                       {kGrille, Front(-0.36f), Front(0.36f), 0.83f, 1.03f},
+                       {kChrome, Front(0.52f), Front(0.75f), 0.815f, 1.045f, 0, 0, true},
+                       {kLowBeamLens, Front(0.535f), Front(0.735f), 0.83f, 1.03f, 0, 0, true},
+                       {kHighBeamLens, Front(0.39f), Front(0.5f), 0.875f, 0.985f, 0, 0, true},
+                       {kIndicatorLens, Front(0.765f), Front(0.825f), 0.85f, 1.01f},
+                       {kPlate, Front(-0.24f), Front(0.24f), 0.705f, 0.8f},
+                       {kTrim, Rear(0.855f), Rear(0.685f), 0.76f, 1.135f},
+                       {kBrakeLens, Rear(0.84f), Rear(0.7f), 1.03f, 1.12f},
+                       {kTailLens, Rear(0.84f), Rear(0.7f), 0.935f, 1.02f},
+                       {kIndicatorLens, Rear(0.84f), Rear(0.7f), 0.855f, 0.925f},
+                       {kReverseLens, Rear(0.84f), Rear(0.7f), 0.775f, 0.845f},
+                       {kTrim, Rear(0.655f), Rear(0.648f), 0.68f, 1.2f},                                                // tailgate
+                       {kTrim, Side(-1.15f), Side(-1.158f), 0.85f, 1.2f},                                               // rear doors
+                       {kGrille, Side(1.12f), Side(0.9f), 0.97f, 1.04f},
+                       {kTrim, Side(0), Side(-0.18f), 0.98f, 1.015f},                                                   // handles
+                       {kTrim, Side(-0.9f), Side(-1.08f), 0.98f, 1.015f}},
+            .blocks = {{kTrim, {0, 0.62f, 2.18f}, {1.6f, 0.16f, 0.18f}, 0.04f, 0, false, Panel::FrontBumper},
+                       {kTrim, {0.33f, 0.85f, 2.24f}, {0.05f, 0.4f, 0.05f}, 0.02f, 0, true, Panel::FrontBumper},
+                       {kTrim, {0, 1.03f, 2.24f}, {0.71f, 0.05f, 0.05f}, 0.02f, 0, false, Panel::FrontBumper},
+                       {kTrim, {0, 0.62f, -2.15f}, {1.6f, 0.14f, 0.16f}, 0.04f, 0, false, Panel::RearBumper},
+                       {kTrim, {0, 0.52f, -2.2f}, {0.06f, 0.05f, 0.46f}, 0.012f, 0, false, Panel::Chassis},             // tow bar
+                       {kChrome, {0, 0.58f, -2.4f}, {0.05f, 0.1f, 0.05f}, 0.024f, 0, false, Panel::Chassis},
+                       {kTrim, {0.58f, 1.86f, -0.75f}, {0.04f, 0.04f, 1.9f}, 0.015f, 0, true},                          // roof rack
+                       {kTrim, {0, 1.87f, 0}, {1.16f, 0.03f, 0.05f}, 0.01f},
+                       {kTrim, {0, 1.87f, -0.75f}, {1.16f, 0.03f, 0.05f}, 0.01f},
+                       {kTrim, {0, 1.87f, -1.5f}, {1.16f, 0.03f, 0.05f}, 0.01f},
+                       {kTrim, {0.58f, 1.82f, 0.1f}, {0.035f, 0.08f, 0.1f}, 0.01f, 0, true},
+                       {kTrim, {0.58f, 1.82f, -1.6f}, {0.035f, 0.08f, 0.1f}, 0.01f, 0, true},
+                       {kTrim, {0.9f, 0.45f, 0}, {0.14f, 0.05f, 1.5f}, 0.02f, 0, true}},                                // steps
         },
         .spokes = 6,
         .spareWheel = {0, 0.43f, -2.22f},
@@ -234,27 +251,33 @@ VehicleSpec content::Minibus() {
             .sill = Line({{-2.6f, 0.36f}, {-2, 0.27f}, {2, 0.27f}, {2.6f, 0.32f}}),
             .bonnetCrown = 0,
             .cabin = {.front = 2.48f, .rear = -2.54f, .halfWidth = 0.97f, .roofFront = 2.12f, .roofRear = -2.46f, .roofHalfWidth = 0.87f, .height = 2.42f,
-                      .crown = 0.08f, .bow = 4.5f, .glassFrom = 0.08f, .pillars = {1.35f, 0.5f, -0.35f, -1.2f}, .lastPillar = -2.1f,
+                      .crown = 0.08f, .bow = 4.5f, .glassFrom = 0.08f, .pillars = {1.12f, 0.3f, -0.5f, -1.3f}, .lastPillar = -2.1f,
                       .seatRows = {1.35f, 0.4f, -0.55f, -1.5f}},
+            .cuts = {.frontBumper = 0, .rearBumper = 0, .doorFront = 2.15f, .hood = 0, .trunk = 0, .tailDoors = 0.78f},
             .twoTone = true,
             .plate = "PA 190",
-            .inlays = {{kChrome, {RingPoint::Front, 0.52f}, {RingPoint::Front, 0.82f}, 0.62f, 0.92f, 0, 0, true},
-                       {kHeadLens, {RingPoint::Front, 0.55f}, {RingPoint::Front, 0.79f}, 0.65f, 0.89f, 0, 0, true},
-                       {kAmberLens, {RingPoint::Front, 0.62f}, {RingPoint::Front, 0.74f}, 0.96f, 1.03f},
-                       {kChrome, {RingPoint::Front, -0.36f}, {RingPoint::Front, 0.36f}, 0.6f, 0.9f},
-                       {kTrim, {RingPoint::Front, -0.34f}, {RingPoint::Front, 0.34f}, 0.62f, 0.88f},
-                       {kChrome, {RingPoint::Front, -0.32f}, {RingPoint::Front, 0.32f}, 0.7f, 0.712f},
-                       {kChrome, {RingPoint::Front, -0.32f}, {RingPoint::Front, 0.32f}, 0.78f, 0.792f},
-                       {kPlate, {RingPoint::Front, -0.26f}, {RingPoint::Front, 0.26f}, 0.485f, 0.59f},
-                       {kChrome, {RingPoint::Rear, 0.945f}, {RingPoint::Rear, 0.805f}, 0.735f, 1.065f},
-                       {kTailLens, {RingPoint::Rear, 0.93f}, {RingPoint::Rear, 0.82f}, 0.84f, 1.05f},
-                       {kAmberLens, {RingPoint::Rear, 0.93f}, {RingPoint::Rear, 0.82f}, 0.75f, 0.83f},
-                       {kTrim, {RingPoint::Rear, 0.004f}, {RingPoint::Rear, -0.004f}, 0.45f, 1.22f},
-                       {kPlate, {RingPoint::Rear, 0.26f}, {RingPoint::Rear, -0.26f}, 0.58f, 0.69f},
-                       {kChrome, {RingPoint::Side, 2.3f}, {RingPoint::Side, -2.4f}, 1.12f, 1.14f},
-                       {kTrim, {RingPoint::Side, 1.13f}, {RingPoint::Side, 1.122f}, 0.34f, 1.2f},
-                       {kTrim, {RingPoint::Side, 0.35f}, {RingPoint::Side, 0.342f}, 0.34f, 1.2f}},
-            .blocks = {{kChrome, {0, 0.42f, 2.58f}, {1.8f, 0.14f, 0.14f}, 0.05f}, {kChrome, {0, 0.42f, -2.6f}, {1.8f, 0.14f, 0.12f}, 0.05f}},
+            .inlays = {{kChrome, Front(0.58f), Front(0.86f), 0.62f, 0.92f, 0, 0, true},
+                       {kLowBeamLens, Front(0.605f), Front(0.835f), 0.645f, 0.895f, 0, 0, true},
+                       {kChrome, Front(0.39f), Front(0.55f), 0.64f, 0.8f, 0, 0, true},
+                       {kHighBeamLens, Front(0.405f), Front(0.535f), 0.655f, 0.785f, 0, 0, true},
+                       {kIndicatorLens, Front(0.65f), Front(0.79f), 0.96f, 1.03f},
+                       {kChrome, Front(-0.35f), Front(0.35f), 0.62f, 0.9f},
+                       {kGrille, Front(-0.33f), Front(0.33f), 0.64f, 0.88f},
+                       {kChrome, Front(-0.33f), Front(0.33f), 0.712f, 0.726f},
+                       {kChrome, Front(-0.33f), Front(0.33f), 0.794f, 0.808f},
+                       {kPlate, Front(-0.26f), Front(0.26f), 0.495f, 0.6f},
+                       {kChrome, Rear(0.945f), Rear(0.805f), 0.66f, 1.085f},
+                       {kBrakeLens, Rear(0.93f), Rear(0.82f), 0.965f, 1.07f},
+                       {kTailLens, Rear(0.93f), Rear(0.82f), 0.855f, 0.955f},
+                       {kIndicatorLens, Rear(0.93f), Rear(0.82f), 0.76f, 0.845f},
+                       {kReverseLens, Rear(0.93f), Rear(0.82f), 0.675f, 0.75f},
+                       {kPlate, Rear(0.26f), Rear(-0.26f), 0.58f, 0.69f},
+                       {kChrome, Rear(0.2f), Rear(0.05f), 0.98f, 1.005f},                                               // handles
+                       {kChrome, Side(1.4f), Side(1.22f), 0.98f, 1.005f},
+                       {kChrome, Front(0), Rear(0), 1.11f, 1.135f},
+                       {kGrille, Side(-2.1f), Side(-2.35f), 0.85f, 1.02f}},
+            .blocks = {{kChrome, {0, 0.42f, 2.57f}, {1.8f, 0.14f, 0.14f}, 0.05f, 0, false, Panel::FrontBumper},
+                       {kChrome, {0, 0.42f, -2.6f}, {1.8f, 0.14f, 0.12f}, 0.05f, 0, false, Panel::RearBumper}},
         },
         .spokes = 10,
         .eye = {-0.45f, 1.3f, 1.5f},
@@ -296,30 +319,43 @@ VehicleSpec content::RecoveryTruck() {
             .sill = Line({{0.5f, 0.62f}, {3.5f, 0.62f}}),
             .cabin = {.front = 2.05f, .rear = 0.56f, .halfWidth = 1.1f, .roofFront = 1.72f, .roofRear = 0.6f, .roofHalfWidth = 1, .height = 2.95f,
                       .crown = 0.05f, .bow = 7, .pillars = {}, .lastPillar = 0.72f, .seatRows = {1.25f}},
+            .cuts = {.frontBumper = 0, .rearBumper = 0, .doorFront = 1.72f, .hood = 0.9f, .trunk = 0},
             .archGap = 0.12f,
             .archFlare = 0.05f,
             .cladding = true,
-            .inlays = {{kTrim, {RingPoint::Front, -0.6f}, {RingPoint::Front, 0.6f}, 1, 1.6f},
-                       {kChrome, {RingPoint::Front, -0.6f}, {RingPoint::Front, 0.6f}, 1.15f, 1.18f},
-                       {kChrome, {RingPoint::Front, -0.6f}, {RingPoint::Front, 0.6f}, 1.3f, 1.33f},
-                       {kChrome, {RingPoint::Front, -0.6f}, {RingPoint::Front, 0.6f}, 1.45f, 1.48f},
-                       {kHeadLens, {RingPoint::Front, 0.74f}, {RingPoint::Front, 1.04f}, 1.02f, 1.24f},
-                       {kAmberLens, {RingPoint::Front, 0.84f}, {RingPoint::Front, 1.04f}, 1.28f, 1.35f},
-                       {kTrim, {RingPoint::Side, 1.85f}, {RingPoint::Side, 1.842f}, 0.95f, 1.74f},
-                       {kTrim, {RingPoint::Side, 0.7f}, {RingPoint::Side, 0.692f}, 0.7f, 1.74f}},
-            .blocks = {{kTrim, {0, 0.75f, 3.56f}, {2.34f, 0.4f, 0.24f}, 0.05f},                     // bumper
-                       {kTrim, {0.42f, 0.88f, -1.7f}, {0.12f, 0.26f, 4.7f}, 0.02f, 0, true},        // frame
-                       {kPaint, {0, 1.28f, -1.85f}, {2.34f, 0.14f, 4.3f}, 0.03f},                   // bed
-                       {kPaint, {1.1f, 1.42f, -1.85f}, {0.12f, 0.2f, 4.3f}, 0.03f, 0, true},
-                       {kTrim, {1, 0.95f, -0.1f}, {0.34f, 0.5f, 0.75f}, 0.04f, 0, true},            // tanks
-                       {kPaint, {0, 1.75f, -0.4f}, {1.7f, 0.85f, 0.9f}, 0.05f},                     // winch house
-                       {kPaint, {0, 2.02f, -2.35f}, {0.36f, 0.34f, 4.1f}, 0.04f, 18},               // boom
-                       {kTrim, {0, 2.62f, -4.24f}, {0.42f, 0.42f, 0.3f}, 0.08f, 18},
-                       {kTrim, {0.6f, 1.5f, -3.1f}, {0.1f, 0.1f, 1.7f}, 0.03f, 30, true},
-                       {kTrim, {0, 0.75f, -3.96f}, {2.2f, 0.14f, 0.1f}, 0.02f},
-                       {kTailLens, {0.95f, 0.98f, -3.99f}, {0.3f, 0.12f, 0.05f}, 0.01f, 0, true},
-                       {kAmberLens, {0.6f, 3.02f, 1.2f}, {0.3f, 0.14f, 0.22f}, 0.04f, 0, true},
-                       {kChrome, {1.02f, 2.35f, 0.42f}, {0.12f, 1.9f, 0.12f}, 0.04f}},              // exhaust
+            .inlays = {{kChrome, Front(-0.62f), Front(0.62f), 0.98f, 1.6f},
+                       {kGrille, Front(-0.59f), Front(0.59f), 1.01f, 1.57f},
+                       {kChrome, Front(-0.6f), Front(0.6f), 1.14f, 1.165f},
+                       {kChrome, Front(-0.6f), Front(0.6f), 1.28f, 1.305f},
+                       {kChrome, Front(-0.6f), Front(0.6f), 1.42f, 1.445f},
+                       {kTrim, Front(0.67f), Front(1.08f), 1.01f, 1.35f},
+                       {kHighBeamLens, Front(0.69f), Front(0.86f), 1.04f, 1.21f, 0, 0, true},
+                       {kLowBeamLens, Front(0.88f), Front(1.06f), 1.035f, 1.215f, 0, 0, true},
+                       {kIndicatorLens, Front(0.7f), Front(1.05f), 1.25f, 1.32f},
+                       {kGrille, Side(3), Side(2.3f), 1.38f, 1.5f},
+                       {kTrim, Side(1.75f), Side(0.72f), 1.2f, 1.26f},
+                       {kChrome, Side(1), Side(0.8f), 1.48f, 1.52f}},                                                   // handles
+            .blocks = {{kTrim, {0, 0.75f, 3.54f}, {2.34f, 0.4f, 0.24f}, 0.05f, 0, false, Panel::FrontBumper},
+                       {kUnderbody, {0.42f, 0.88f, -1.7f}, {0.12f, 0.26f, 4.7f}, 0.02f, 0, true},                       // frame
+                       {kCastMetal, {0, 1.28f, -1.85f}, {2.2f, 0.12f, 4.26f}, 0.02f},                                   // bed
+                       {kPaint, {1.1f, 1.36f, -1.85f}, {0.14f, 0.32f, 4.3f}, 0.03f, 0, true},
+                       {kPaint, {0, 1.24f, -3.97f}, {2.3f, 0.24f, 0.1f}, 0.03f},
+                       {kTrim, {1.02f, 0.95f, -3.32f}, {0.56f, 0.55f, 0.03f}, 0.01f, 0, true},                          // mud flaps
+                       {kChrome, {0.92f, 0.86f, -0.12f}, {0.48f, 0.48f, 0.95f}, 0.2f, 0, true},                         // tanks
+                       {kPaint, {0, 1.75f, -0.25f}, {1.9f, 0.85f, 0.7f}, 0.06f},                                        // winch house
+                       {kTrim, {0.27f, 1.55f, -0.85f}, {0.1f, 0.5f, 0.5f}, 0.04f, 0, true},
+                       {kPaint, {0, 2.18f, -2}, {0.38f, 0.36f, 2.7f}, 0.04f, 20, false, Panel::Boom},
+                       {kCastMetal, {0, 2.78f, -3.66f}, {0.28f, 0.26f, 1.3f}, 0.03f, 20, false, Panel::Boom},
+                       {kTrim, {0, 2.97f, -4.3f}, {0.34f, 0.4f, 0.4f}, 0.15f, 20, false, Panel::Boom},
+                       {kTrim, {0, 0.75f, -3.96f}, {2.2f, 0.14f, 0.1f}, 0.02f, 0, false, Panel::RearBumper},
+                       {kTrim, {0.8f, 1.03f, -3.97f}, {0.66f, 0.17f, 0.07f}, 0.015f, 0, true},                          // lamps
+                       {kIndicatorLens, {1.035f, 1.03f, -4}, {0.14f, 0.12f, 0.04f}, 0.015f, 0, true},
+                       {kTailLens, {0.88f, 1.03f, -4}, {0.14f, 0.12f, 0.04f}, 0.015f, 0, true},
+                       {kBrakeLens, {0.725f, 1.03f, -4}, {0.14f, 0.12f, 0.04f}, 0.015f, 0, true},
+                       {kReverseLens, {0.57f, 1.03f, -4}, {0.14f, 0.12f, 0.04f}, 0.015f, 0, true},
+                       {kAmberLens, {0.55f, 2.99f, 1.2f}, {0.3f, 0.14f, 0.22f}, 0.05f, 0, true},
+                       {kChrome, {1.02f, 2.2f, 0.4f}, {0.13f, 2.1f, 0.13f}, 0.06f}},                                    // exhaust
+            .boomHinge = {0, 1.76f, -0.85f},
         },
         .spokes = 8,
         .eye = {-0.5f, 1.55f, 1.15f},
@@ -333,14 +369,12 @@ VehicleSpec content::Police() {
     spec.name = "ZELK_PoliceSedan01";
     spec.body.plate = "PZ 110";
     spec.body.paint = {0.85f, 0.86f, 0.88f, 1};
-    spec.body.secondPaint = {0.02f, 0.07f, 0.45f, 1};
-    const std::vector<Inlay> marks{{kSecondPaint, {RingPoint::Side, 0.89f}, {RingPoint::Side, -0.96f}, 0.5f, 0.78f},
-                                   {kSecondPaint, {RingPoint::Rear, 0.6f}, {RingPoint::Rear, -0.6f}, 0.5f, 0.56f}};
+    const std::vector<Inlay> marks{{kSecondPaint, Side(0.97f), Side(-0.98f), 0.5f, 0.72f, 0.53f, 0.76f},
+                                   {kSecondPaint, Rear(0.8f), Rear(-0.8f), 0.56f, 0.63f}};
     spec.body.inlays.insert(spec.body.inlays.begin(), marks.begin(), marks.end());
-    const std::vector<Block> lightBar{{kTrim, {0, 1.45f, -0.35f}, {1.1f, 0.05f, 0.26f}, 0.015f},
-                                      {kBlueLens, {0.34f, 1.51f, -0.35f}, {0.4f, 0.1f, 0.22f}, 0.03f, 0, true},
-                                      {kChrome, {0, 1.5f, -0.35f}, {0.26f, 0.08f, 0.2f}, 0.02f}};
-    spec.body.blocks.insert(spec.body.blocks.end(), lightBar.begin(), lightBar.end());
+    spec.body.blocks.push_back({kTrim, {0, 1.425f, -0.35f}, {1, 0.06f, 0.2f}, 0.02f});
+    spec.body.blocks.push_back({kChrome, {0, 1.485f, -0.35f}, {0.22f, 0.07f, 0.2f}, 0.02f});
+    spec.body.lightBar = {0.33f, 1.49f, -0.35f};
     return spec;
 }
 

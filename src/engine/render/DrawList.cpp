@@ -26,6 +26,13 @@ namespace {
 // Lamps fade without ever reaching 0. Below these they change no pixel, and shall take no place among the lights.
 constexpr float kMinIntensity = 1e-3f, kMinFlare = 2e-3f;
 
+bool Shows(const Material& material) {
+    constexpr float kBlack = 0.004f;  // less changes no pixel
+    if (!material.shader) return false;
+    const Color color = material.shader->shownBy.id ? material.GetColor(material.shader->shownBy) : Color{1};
+    return std::max({color.r, color.g, color.b}) > kBlack;
+}
+
 const std::shared_ptr<Material>& FlareMaterial() {
     static const auto material = [] {
         const auto shader = std::make_shared<Shader>();
@@ -257,20 +264,23 @@ void DrawList::MarkTiles(const LightItem& lamp, std::uint32_t bit) {
 }
 
 void DrawList::Add(const Item& shape, std::span<const std::shared_ptr<Material>> materials, bool inView, bool casts) {
-    const int submeshes = std::min(shape.mesh->SubmeshCount(), static_cast<int>(materials.size()));
-    for (int submesh = 0; submesh < submeshes; ++submesh) {
-        const Material* material = materials[submesh].get();
-        if (!material || !material->shader) continue;
-
-        const auto index = static_cast<std::uint32_t>(items.size());
-        const bool isOpaque = material->shader->blend == Shader::Blend::Solid;
-        if (inView) (isOpaque ? opaque : transparent).push_back(index);
-        if (casts && isOpaque) casters.push_back(index);
-        if (!inView && !(casts && isOpaque)) continue;
-
+    const auto add = [&](std::vector<std::uint32_t>& pass, int submesh) {
+        pass.push_back(static_cast<std::uint32_t>(items.size()));
         Item& item = items.emplace_back(shape);
         item.submesh = submesh;
-        item.material = material;
+        item.material = materials[submesh].get();
+    };
+    const int submeshes = std::min(shape.mesh->SubmeshCount(), static_cast<int>(materials.size()));
+    bool previousCasts = false;
+    for (int submesh = 0; submesh < submeshes; ++submesh) {
+        const Material* material = materials[submesh].get();
+        const bool shows = material && Shows(*material), isOpaque = shows && material->shader->blend == Shader::Blend::Solid;
+        if (inView && shows && !shape.mesh->Triangles(submesh).empty()) add(isOpaque ? opaque : transparent, submesh);
+
+        const bool castsToo = casts && isOpaque;
+        if (castsToo && previousCasts) ++items[casters.back()].submeshCount;
+        else if (castsToo) add(casters, submesh);
+        previousCasts = castsToo;
     }
 }
 

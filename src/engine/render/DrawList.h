@@ -20,9 +20,9 @@ struct Quality;
 
 // What one view shows after frustum culling, sorted into passes for the renderer. The lists keep their storage from frame to frame.
 struct DrawList {
-    struct Item {  // one submesh
+    struct Item {  // one draw
         Mesh* mesh = nullptr;
-        int submesh = 0;
+        int submesh = 0, submeshCount = 1;  // several only for the shadow map, which knows no materials
         const Material* material = nullptr;
         const Properties* overrides = nullptr;  // may be null
         Matrix4 toEye;                          // from the mesh to the world's axes about the eye

@@ -271,12 +271,12 @@ void Renderer::DrawItems(const DrawList& list, const std::vector<std::uint32_t>&
 
 void Renderer::DrawMesh(const DrawList::Item& item, int object) {
     const MeshBuffers& buffers = Upload(*item.mesh);
-    const MeshBuffers::Submesh& submesh = buffers.submeshes[item.submesh];
+    const MeshBuffers::Submesh &from = buffers.submeshes[item.submesh], &to = buffers.submeshes[item.submesh + item.submeshCount - 1];
     glBindVertexArray(*buffers.layout);
     Matrix4 rows = glm::transpose(item.toEye);
     rows[3] = Vector4(item.receivesShadow ? 1 : 0);
     glUniform4fv(object, 4, &rows[0][0]);
-    glDrawElements(GL_TRIANGLES, submesh.count, GL_UNSIGNED_INT, reinterpret_cast<void*>(submesh.first * sizeof(std::uint32_t)));
+    glDrawElements(GL_TRIANGLES, to.first + to.count - from.first, GL_UNSIGNED_INT, reinterpret_cast<void*>(from.first * sizeof(std::uint32_t)));
 }
 
 void Renderer::UseShader(const Shader& shader, const ShaderPrograms& programs) {
