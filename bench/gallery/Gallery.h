@@ -34,6 +34,11 @@ struct Entry {
     Entry(std::string_view name, void (*make)());
 };
 
+// How much further off a camera stands than for the saloon.
+inline float SizeOf(content::Vehicle vehicle) {
+    return vehicle == content::kRecoveryTruck ? 1.75f : vehicle == content::kMinibus ? 1.35f : vehicle == content::kOffRoader ? 1.1f : 1;
+}
+
 // A run of the whole program without a window, one at a time. Its frames last one physics step, unless Time::frameLength is set anew.
 class Studio {
 public:

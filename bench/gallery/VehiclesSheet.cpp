@@ -15,10 +15,7 @@ const gallery::Entry entry{
             gallery::Studio studio;
             SceneObject& car = studio.AddVehicle(static_cast<content::Vehicle>(vehicle), {20, 0, 20}, {-1, 0, -0.4f}).Host();
             studio.RunSeconds(1);
-            const float scale = vehicle == content::kRecoveryTruck ? 1.75f
-                                : vehicle == content::kMinibus     ? 1.35f
-                                : vehicle == content::kOffRoader   ? 1.1f
-                                                                   : 1;
+            const float scale = gallery::SizeOf(static_cast<content::Vehicle>(vehicle));
             for (const Vector3& from : {Vector3(-3.7f, 1.1f, 5.2f), Vector3(-6.4f, 0.5f, 0), Vector3(-3, 1.6f, -5.6f)}) {
                 studio.Look(car, from * scale, {0, scale - 0.85f, 0});
                 sheet.Add(studio, ZELK_DemoVehicles::GetDisplayName(car.name));

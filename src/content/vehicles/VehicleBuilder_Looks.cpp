@@ -45,7 +45,8 @@ Bounds ColliderOf(const PanelMesh& part, const VehicleSpec& spec) {
             if (low.z < arch.z && arch.z < high.z) low.y = arch.hub + arch.radius + spec.wheels.travel / 2 - spec.originHeight;
 
     Vector3 center = (low + high) / 2.0f, half = (high - low) / 2.0f;
-    const bool lid = part.panel == Panel::Hood || part.panel == Panel::Trunk, door = part.panel == Panel::LeftDoor || part.panel == Panel::RightDoor;
+    const bool lid = part.panel == Panel::Hood || part.panel == Panel::Trunk,
+               door = part.panel == Panel::LeftDoor || part.panel == Panel::RightDoor;
     const int thin = lid ? 1 : door ? 0 : 2;
     if (!lid) center[thin] += std::copysign(half[thin] - kHalfThickness, center[thin]);  // to its outer face
     half[thin] = kHalfThickness;
@@ -71,8 +72,7 @@ void AddDome(Mesh& bonnet) {
 // Puts the meshes of a body into the vehicle's tree, and notes what the later steps need.
 class BodyFitter {
 public:
-    BodyFitter(SceneObject& root, const VehicleSpec& spec)
-        : spec(spec), body(root.AddChild("Body")), parts(root.AddChild("Parts")) {}
+    BodyFitter(SceneObject& root, const VehicleSpec& spec) : spec(spec), body(root.AddChild("Body")), parts(root.AddChild("Parts")) {}
 
     VehicleLooks Fit() {
         looks.body = &body;
@@ -89,8 +89,9 @@ private:
         if (panel.panel == Panel::Hood && spec.body.cuts.skinnedHood) return AddSkinnedBonnet(panel);
         auto& visual = HolderOf(panel).Add<MeshVisual>();
         visual.mesh = panel.mesh;
-        visual.materials = {paint, glass};
-        visual.castsShadow = panel.panel != Panel::Chassis && panel.panel != Panel::Cabin;
+        const bool cabin = panel.panel == Panel::Cabin;  // its walls face inward only, so that one sees in where a door is gone
+        visual.materials = {cabin ? Cabin(Color{1}) : paint, glass};
+        visual.castsShadow = !cabin;
         for (const PanelMesh::Lens& lens : panel.lenses) {
             looks.lenses.push_back({lens.lamp, lens.position, &visual, static_cast<int>(visual.materials.size())});
             visual.materials.push_back(lens.frame ? Glow(livery, *lens.frame) : Glow());

@@ -1,0 +1,95 @@
+// The bodies of the vehicles: cut so that they dent well, complete in their lamps, and cheap to draw.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <glm/gtc/matrix_transform.hpp>
+#include <map>
+
+#include "content/shape/BodyMesh.h"
+#include "content/vehicles/VehicleBuilder.h"
+#include "content/vehicles/VehicleLooks.h"
+#include "content/vehicles/Vehicles.h"
+#include "engine/core/World.h"
+#include "engine/render/DrawList.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Light.h"
+#include "engine/render/MeshVisual.h"
+#include "tests/support/TestWorld.h"
+#include "vehicle/car/ZELK_CarController.h"
+
+using namespace content;
+using namespace engine;
+
+namespace {
+
+// The share of the edges of the painted skin that are longer
+float ShareLongerThan(const VehicleLooks& looks, float length) {
+    int edges = 0, longer = 0;
+    for (const MeshVisual* panel : looks.panels) {
+        const Mesh& mesh = *panel->mesh;
+        const auto corners = mesh.Triangles(PanelMesh::kSolidSlot);
+        for (std::size_t i = 0; i < corners.size(); ++i) {
+            if (mesh.Colors()[corners[i]].a > static_cast<float>(Coating::OwnPaint)) continue;
+            ++edges;
+            longer += glm::distance(mesh.Positions()[corners[i]], mesh.Positions()[corners[i - i % 3 + (i + 1) % 3]]) > length;
+        }
+    }
+    return static_cast<float>(longer) / static_cast<float>(edges);
+}
+
+std::size_t DrawsFrom(Vector3 eye) {
+    DrawList list;
+    list.Collect({.eye = eye, .projection = glm::perspectiveLH_NO(glm::radians(60.0f), 1.8f, 0.1f, 1000.0f)}, Graphics::Qualities().back());
+    return list.opaque.size() + list.transparent.size() + list.casters.size();
+}
+
+}
+
+TEST(Bodies, HaveTheirPartsAndALensForEachLamp) {
+    const struct {
+        VehicleSpec spec;
+        std::size_t parts;
+    } cases[] = {{Sedan(), 6}, {Coupe(), 6}, {OffRoader(), 4}, {Minibus(), 6}, {RecoveryTruck(), 5}};
+    TestWorld world;
+    for (const auto& [spec, parts] : cases) {
+        SCOPED_TRACE(spec.name);
+        const VehicleLooks looks = AddBodyLooks(World::CreateTemplate(spec.name), spec);
+        ASSERT_EQ(looks.parts.size(), parts);
+        EXPECT_EQ(looks.panels.front()->Host().Parent()->name, "Bumper_F");
+        for (const MeshVisual* panel : looks.panels)
+            EXPECT_TRUE(
+                std::ranges::all_of(panel->mesh->Normals(), [](Vector3 normal) { return std::abs(glm::length(normal) - 1) < 1e-3f; }));
+
+        std::map<Lamp, int> count;
+        for (const VehicleLooks::Lens& lens : looks.lenses) {
+            ++count[lens.lamp];
+            EXPECT_FALSE(lens.visual->mesh->Triangles(lens.slot).empty());
+            EXPECT_EQ(std::ranges::count(lens.visual->materials, lens.visual->materials[lens.slot]), 1);
+            EXPECT_NE(lens.lamp, lens.position.x < 0 ? Lamp::IndicatorRight : Lamp::IndicatorLeft);
+        }
+        EXPECT_EQ(count.size(), 7u);
+        for (const auto& [lamp, lenses] : count) EXPECT_EQ(lenses, 2);
+    }
+}
+
+TEST(Bodies, AreAsFineAsAskedFor) {
+    TestWorld world;
+    for (const float edge : {0.12f, 0.06f}) {
+        VehicleSpec spec = Sedan();
+        spec.body.longestEdge = edge;
+        const VehicleLooks looks = AddBodyLooks(World::CreateTemplate(spec.name), spec);
+        EXPECT_LT(ShareLongerThan(looks, 1.1f * edge), 0.02f);  // corners that moved onto an arch stretch a few
+    }
+}
+
+TEST(Bodies, EightSaloonsTakeFewDrawsAndFewerFromAfar) {
+    TestWorld world;
+    auto& sun = World::Create("Sun").Add<Light>();
+    sun.kind = Light::Kind::Sun;
+    sun.shadows = true;
+    ZELK_CarController& saloon = BuildVehicle(Sedan());
+    for (int i = 0; i < 8; ++i) World::Instantiate(saloon, {3.0f * static_cast<float>(i - 4), 0.45f, 20}, {});
+    world.Run(2);
+    EXPECT_LE(DrawsFrom({0, 2, 0}), 400u);
+    EXPECT_LE(DrawsFrom({0, 2, -60}), 140u);
+}
