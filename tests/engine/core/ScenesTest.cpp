@@ -41,13 +41,13 @@ TEST(Scenes, ChangeBetweenTwoFramesInOneExactOrder) {
 
 // Each looks for the other when it is switched off, and makes it when there is none.
 TEST(Scenes, EndWithSingletonsThatAskForEachOther) {
+    std::function<void(std::string, std::string)> ask = [&](std::string name, std::string other) {
+        if (World::FindObject(name)) return;
+        ASSERT_LT(trace.size(), 100u);
+        World::Create(name).Add<Traced<>>().atDisable = [=] { ask(other, name); };
+    };
     {
         TestRun run;
-        std::function<void(std::string, std::string)> ask = [&](std::string name, std::string other) {
-            if (World::FindObject(name)) return;
-            ASSERT_LT(trace.size(), 100u);
-            World::Create(name).Add<Traced<>>().atDisable = [=] { ask(other, name); };
-        };
         ask("A", "B");
         TakeTrace();
     }
