@@ -32,16 +32,18 @@ void AddEngineClips(ZELK_Audio& audio, const content::VehicleSpec& spec) {
 
 // As heard from the chase camera, which stands further back from a long vehicle.
 void Balance(ZELK_Audio& audio, const content::VehicleSpec& spec) {
-    constexpr float kEngineToCamera = 2.1f;  // lengths of the vehicle, about
+    constexpr float kEngineToCamera = 2.1f;                                    // lengths of the vehicle, about
+    const float reach = kEngineToCamera * (spec.body.front - spec.body.rear);  // m
     for (std::optional<ZELK_Audio::EngineSound>& layer : audio.engineSounds) {
-        layer->maxVolume = 0.8f;
-        layer->minDistance = std::max(layer->minDistance, kEngineToCamera * (spec.body.front - spec.body.rear));
+        layer->maxVolume = 0.85f;
+        layer->minDistance = std::max(layer->minDistance, reach);
     }
     audio.offLoadVolumeScale = 0.4f;  // the coasting clips are as loud as those under load
     audio.engineStart.maxVolume = 0.9f;
     audio.tailpipeSound.maxVolume = 0.5f;
     audio.tailpipeSound.idlePresence = 0.3f;
     audio.intakeSound.maxVolume = 0.45f;
+    audio.intakeSound.minDistance = std::max(audio.intakeSound.minDistance, reach);
     audio.superchargerSound.maxVolume = 0.2f;
     audio.turboSound.maxVolume = 0.22f;
     audio.blowSound.maxVolume = 0.6f;
