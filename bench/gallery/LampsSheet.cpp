@@ -51,7 +51,7 @@ const gallery::Entry entry{
             if (vehicle != content::kOffRoader) continue;
 
             ZELK_TrailerController& trailer = World::Instantiate(content::BuildTrailer(), car.Host().PointToWorld({0, 0, -4.9f}));
-            studio.Run(1);
+            studio.RunSeconds(1.1f);  // a new trailer waits before it can be hitched
             trailer.AttachTrailer(&car);
             AddRow(sheet, studio, car, trailer.Host(), kFromBehind);
         }

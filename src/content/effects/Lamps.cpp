@@ -39,12 +39,12 @@ LampKind KindOf(Lamp lamp) {
     constexpr float kHead = usual.defaultIntensityForHeadlights, kBrake = usual.defaultIntensityForBrakeLights;
     constexpr float kReverse = usual.defaultIntensityForReverseLights, kIndicator = usual.defaultIntensityForIndicatorLights;
     switch (lamp) {
-        case Lamp::LowBeam:        return {"Low Beam",        LightType::Headlight_LowBeam,   usual.headlightColor,    kHead,         {70, 84, 4, 3},  6,    1.6f, 0.2f};
-        case Lamp::HighBeam:       return {"High Beam",       LightType::Headlight_HighBeam,  usual.headlightColor,    kHead,         {170, 36, 2, 0}, 8,    2.5f, 0.3f};
-        case Lamp::Brake:          return {"Brake Lamp",      LightType::Brakelight,          usual.brakelightColor,   kBrake,        {3.5f, 150},     3,    1.2f, 0.16f};
-        case Lamp::Tail:           return {"Tail Lamp",       LightType::Taillight,           usual.taillightColor,    0.3f * kBrake, {2.5f, 150},     0.9f, 0.5f, 0.1f};
-        case Lamp::Reverse:        return {"Reversing Lamp",  LightType::Reverselight,        usual.reverselightColor, kReverse,      {9, 120, 2, 8},  3,    0.7f, 0.12f};
-        case Lamp::IndicatorLeft:  return {"Left Indicator",  LightType::IndicatorLeftLight,  usual.indicatorColor,    kIndicator,    {2.5f, 150},     3,    1.2f, 0.13f};
+        case Lamp::LowBeam:        return {"Low Beam",        LightType::Headlight_LowBeam,   usual.headlightColor,    kHead,         {62, 84, 4, 3},  6,    4,    0.3f};
+        case Lamp::HighBeam:       return {"High Beam",       LightType::Headlight_HighBeam,  usual.headlightColor,    kHead,         {170, 36, 2, 0}, 8,    6,    0.4f};
+        case Lamp::Brake:          return {"Brake Lamp",      LightType::Brakelight,          usual.brakelightColor,   kBrake,        {3.5f, 150},     1.9f, 2.4f, 0.2f};
+        case Lamp::Tail:           return {"Tail Lamp",       LightType::Taillight,           usual.taillightColor,    0.3f * kBrake, {2.5f, 150},     0.7f, 1.2f, 0.14f};
+        case Lamp::Reverse:        return {"Reversing Lamp",  LightType::Reverselight,        usual.reverselightColor, kReverse,      {9, 120, 2, 8},  3,    1.4f, 0.16f};
+        case Lamp::IndicatorLeft:  return {"Left Indicator",  LightType::IndicatorLeftLight,  usual.indicatorColor,    kIndicator,    {2.5f, 150},     1.6f, 2.4f, 0.16f};
         case Lamp::IndicatorRight: break;
     }
     LampKind right = KindOf(Lamp::IndicatorLeft);
@@ -94,16 +94,16 @@ void content::AddLamps(SceneObject& parent, std::span<const VehicleLooks::Lens> 
         lamp.intensity = kind.intensity;
         lamp.emissiveRenderer = lens.visual;
         lamp.emissiveMaterialIndex = lens.slot;
-        lamp.emissiveColor = kind.color * (kind.glow / kind.intensity);
+        lamp.emissiveColor = kind.color * kind.color * (kind.glow / kind.intensity);  // squared: about linear light
         lamp.flareBrightness = kind.glare / kind.intensity;
         lamp.Validate();
     }
 }
 
 void content::AddLightBar(SceneObject& parent, std::span<const VehicleLooks::Beacon> beacons) {
-    constexpr Color kRed{1, 0.06f, 0.04f, 1}, kBlue{0.1f, 0.3f, 1, 1};
-    constexpr Beam kFan{.range = 22, .angle = 175, .flatness = 3};
-    constexpr float kGlareSize = 0.35f;
+    constexpr Color kRed{0.6f, 0.04f, 0.03f, 1}, kBlue{0.07f, 0.22f, 0.7f, 1};  // dim, since the bar always switches to full intensity
+    constexpr Beam kFan{.range = 18, .angle = 175, .flatness = 3};
+    constexpr float kGlare = 2, kGlareSize = 0.45f;
 
     auto& bar = parent.Add<ZELK_PoliceLights>();
     bar.sirenMode = ZELK_PoliceLights::SirenMode::On;
@@ -114,7 +114,9 @@ void content::AddLightBar(SceneObject& parent, std::span<const VehicleLooks::Bea
             SceneObject& host = parent.AddChild(red ? "Red" : "Blue");
             Light& light = AddSpot(host, beacon.position, forward, kFan, red ? kRed : kBlue, kGlareSize);
             (red ? bar.redLights : bar.blueLights).emplace_back(&light);
-            host.Add<ZELK_PoliceFlare>().source = &light;
+            auto& glare = host.Add<ZELK_PoliceFlare>();
+            glare.source = &light;
+            glare.brightness = kGlare;
             host.Add<BeaconGlare>();
         }
     }
