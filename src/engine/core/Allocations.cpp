@@ -6,14 +6,6 @@
 #include <cstdlib>
 #include <new>
 
-#if defined(__SANITIZE_ADDRESS__)
-#define ENGINE_COUNTS_ALLOCATIONS 0
-#elif defined(__has_feature)
-#define ENGINE_COUNTS_ALLOCATIONS !__has_feature(address_sanitizer)
-#else
-#define ENGINE_COUNTS_ALLOCATIONS 1
-#endif
-
 namespace engine {
 
 namespace {
@@ -29,23 +21,29 @@ std::int64_t Allocations::LastFrame() { return askedInLastFrame; }
 std::int64_t Allocations::InUse() { return inUse.load(std::memory_order_relaxed); }
 
 void Allocations::BeginFrame() {
-    if (!ENGINE_COUNTS_ALLOCATIONS) return;
     if (askedBeforeFrame >= 0) askedInLastFrame = askedByThisThread - askedBeforeFrame;
     askedBeforeFrame = askedByThisThread;
 }
 
 }
 
-#if ENGINE_COUNTS_ALLOCATIONS
-
 namespace {
 
 void* Counted(void* memory, std::size_t size) {
-    if (!memory) throw std::bad_alloc();
+    if (!memory) return nullptr;
     engine::askedByThisThread += static_cast<std::int64_t>(size);
     engine::inUse.fetch_add(static_cast<std::int64_t>(malloc_usable_size(memory)), std::memory_order_relaxed);
     return memory;
 }
+
+void* Acquire(std::size_t size) { return Counted(std::malloc(size), size); }
+
+void* Acquire(std::size_t size, std::align_val_t alignment) {
+    const auto step = static_cast<std::size_t>(alignment);
+    return Counted(std::aligned_alloc(step, (size + step - 1) / step * step), size);
+}
+
+void* OrThrow(void* memory) { return memory ? memory : throw std::bad_alloc(); }
 
 void Release(void* memory) {
     engine::inUse.fetch_sub(static_cast<std::int64_t>(malloc_usable_size(memory)), std::memory_order_relaxed);
@@ -54,15 +52,26 @@ void Release(void* memory) {
 
 }
 
-// All other forms of new and delete end in these.
-void* operator new(std::size_t size) { return Counted(std::malloc(size), size); }
-void* operator new(std::size_t size, std::align_val_t alignment) {
-    const auto step = static_cast<std::size_t>(alignment);
-    return Counted(std::aligned_alloc(step, (size + step - 1) / step * step), size);
-}
-void operator delete(void* memory) noexcept { Release(memory); }
-void operator delete(void* memory, std::align_val_t) noexcept { Release(memory); }
-void operator delete(void* memory, std::size_t) noexcept { Release(memory); }
-void operator delete(void* memory, std::size_t, std::align_val_t) noexcept { Release(memory); }
+// Every form, since a sanitizer brings its own for each that is left out. It still sees all memory, through malloc and free;
+// a hook of its own would also count what drivers ask of malloc, and the builds would disagree.
+void* operator new(std::size_t size) { return OrThrow(Acquire(size)); }
+void* operator new[](std::size_t size) { return OrThrow(Acquire(size)); }
+void* operator new(std::size_t size, std::align_val_t alignment) { return OrThrow(Acquire(size, alignment)); }
+void* operator new[](std::size_t size, std::align_val_t alignment) { return OrThrow(Acquire(size, alignment)); }
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept { return Acquire(size); }
+void* operator new[](std::size_t size, const std::nothrow_t&) noexcept { return Acquire(size); }
+void* operator new(std::size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept { return Acquire(size, alignment); }
+void* operator new[](std::size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept { return Acquire(size, alignment); }
 
-#endif
+void operator delete(void* memory) noexcept { Release(memory); }
+void operator delete[](void* memory) noexcept { Release(memory); }
+void operator delete(void* memory, std::size_t) noexcept { Release(memory); }
+void operator delete[](void* memory, std::size_t) noexcept { Release(memory); }
+void operator delete(void* memory, std::align_val_t) noexcept { Release(memory); }
+void operator delete[](void* memory, std::align_val_t) noexcept { Release(memory); }
+void operator delete(void* memory, std::size_t, std::align_val_t) noexcept { Release(memory); }
+void operator delete[](void* memory, std::size_t, std::align_val_t) noexcept { Release(memory); }
+void operator delete(void* memory, const std::nothrow_t&) noexcept { Release(memory); }
+void operator delete[](void* memory, const std::nothrow_t&) noexcept { Release(memory); }
+void operator delete(void* memory, std::align_val_t, const std::nothrow_t&) noexcept { Release(memory); }
+void operator delete[](void* memory, std::align_val_t, const std::nothrow_t&) noexcept { Release(memory); }

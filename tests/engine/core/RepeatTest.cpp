@@ -111,7 +111,6 @@ TEST(Allocations, CountTheMainThreadsLastFrame) {
     Application application{{.simulatedClock = true}};
     application.RunFrame();
     application.RunFrame();
-    if (Allocations::LastFrame() < 0) GTEST_SKIP() << "not counted in this build";
 
     const std::int64_t quiet = Allocations::LastFrame(), inUse = Allocations::InUse();
     std::vector<std::unique_ptr<double>> objects;
