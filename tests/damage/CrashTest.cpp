@@ -3,14 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cmath>
 
-#include "content/vehicles/VehicleBuilder.h"
-#include "damage/ZELK_DamageData.h"
+#include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DetachablePart.h"
-#include "engine/core/Json.h"
 #include "engine/core/Time.h"
-#include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/MeshVisual.h"
@@ -25,6 +21,7 @@ namespace {
 // At rest on the road, and past its spawn protection.
 struct Victim : TestDriver {
     ZELK_Damage& damage = *car.Damage();
+    const SceneObject& body = *car.Host().FindChild("Body");  // all that leans
 
     Victim(TestWorld& world, const VehicleSpec& spec) : TestDriver(spec, {0, spec.originHeight, 0}) { world.RunSeconds(1.2f); }
 
@@ -101,5 +98,62 @@ TEST(Crash, ALowKerbAndADropLeaveNoMark) {
         ZELK::Transport(&victim.car, {0, spec.originHeight + 1.5f, 30}, {}, false);
         world.RunSeconds(1.5f);
         EXPECT_EQ(victim.damage.DamageStamp(), 0) << spec.name;
+    }
+}
+
+TEST(Crash, LoosensTheBumperAtSixtyAndTearsItOffAtAHundred) {
+    for (const float kmh : {30.0f, 60.0f, 100.0f}) {
+        TestWorld world;
+        Victim victim(world, content::Sedan());
+        victim.HitWall(world, kmh / 3.6f);
+        ZELK_DetachablePart& bumper = *victim.damage.parts.at(0);
+        EXPECT_EQ(bumper.Joint()->Rigid(), kmh == 30) << kmh;
+        EXPECT_EQ(bumper.Broken(), kmh == 100) << kmh;
+    }
+}
+
+TEST(Crash, AVehicleTurnsAsEasilyWithItsPartsAsWithout) {
+    TestWorld world;
+    Victim victim(world, content::Sedan());
+    const Vector3 inertia = victim.car.Rigid()->Inertia();
+    victim.damage.parts.at(0)->OnCollision(100);
+    world.Run(1);
+    EXPECT_EQ(victim.car.Rigid()->Inertia(), inertia);
+}
+
+TEST(Crash, PartsAreShownInTheirPlacesAtSpeedInBendsAndAfterATeleport) {
+    for (const float frameRate : {30.0f, 60.0f, 144.0f}) {
+        TestWorld world;
+        Victim victim(world, content::Sedan());
+        std::vector<Vector3> hinges;
+        for (const Ref<ZELK_DetachablePart>& part : victim.damage.parts)
+            hinges.push_back(victim.body.PointToLocal(part->Host().Position()));
+        ASSERT_EQ(hinges.size(), 6u);
+
+        const auto expectWithin = [&](float tolerance, const char* when) {  // m, through a second of slalom
+            float worst = 0;
+            for (int frame = 0; frame < frameRate; ++frame) {
+                victim.inputs->steerInput = 2 * frame < frameRate ? 1 : -1;
+                world.Run(1);
+                for (std::size_t i = 0; i < hinges.size(); ++i)
+                    worst = std::max(worst, glm::distance(victim.body.PointToWorld(hinges[i]), victim.damage.parts[i]->Host().Position()));
+            }
+            EXPECT_LT(worst, tolerance) << when << " at " << frameRate;
+        };
+        Time::frameLength = 1 / frameRate;
+        victim.Launch(kForward * (200 / 3.6f));
+        expectWithin(0.001f, "firm");
+        ZELK::Transport(&victim.car, {300, 0.45f, 0}, FromEuler({0, 90, 0}));
+        expectWithin(0.001f, "firm, teleported");
+
+        victim.Launch(kRight * (200 / 3.6f));
+        for (const Ref<ZELK_DetachablePart>& part : victim.damage.parts) part->RestoreState(part->loosePoint, false);
+        expectWithin(0.05f, "loose");
+        ZELK::Transport(&victim.car, {0, 0.45f, 0}, {});
+        expectWithin(0.05f, "loose, teleported");
+
+        victim.Launch(kForward * (200 / 3.6f));
+        for (const Ref<ZELK_DetachablePart>& part : victim.damage.parts) part->OnRepair();
+        expectWithin(0.001f, "repaired");
     }
 }
