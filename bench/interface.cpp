@@ -1,9 +1,16 @@
-// A long page of settings: 170 rows of a dozen elements.
+// The driving canvas, and a long page of settings: 170 rows of a dozen elements.
 #include <benchmark/benchmark.h>
 
+#include "content/Content.h"
+#include "content/panels/DrivingCanvas.h"
+#include "content/scenes/SceneKit.h"
+#include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/World.h"
+#include "engine/player/Player.h"
+#include "engine/render/Graphics.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/CanvasInput.h"
 #include "engine/ui/ClipBox.h"
 #include "engine/ui/Element.h"
 #include "engine/ui/Image.h"
@@ -12,6 +19,10 @@
 #include "engine/ui/Slider.h"
 #include "engine/ui/Stack.h"
 #include "engine/ui/Text.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
+#include "ui/settings/ZELK_UI_SettingsLayout.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 
@@ -95,17 +106,106 @@ static void FrameWithoutChanges(benchmark::State& state) {
 }
 BENCHMARK(FrameWithoutChanges)->Unit(benchmark::kMillisecond);
 
-static void FrameOfDashboard(benchmark::State& state) {
-    Application app{{.simulatedClock = true}};
-    SceneObject& canvas = World::Create("Canvas");
-    canvas.Add<Canvas>();
-    for (int i = 0; i < 60; ++i) {
-        SceneObject& box = Page::Add(canvas, "Box").Host();
-        box.Add<Image>();
-        Page::Add(box, "Label").Host().Add<Text>().Set("214 km/h");
+namespace {
+
+// With a graphics device, without which no glyphs are placed.
+struct Driving {
+    Application app{Player::HeadlessLoop()};
+    SceneObject& scene = World::Create("Scene");
+    ZELK_UI_ModernDashboard* dashboard = nullptr;
+    ZELK_CarController* car = nullptr;
+
+    Driving() {
+        static const bool registered = (content::RegisterContent(), true);
+        static_cast<void>(registered);
+        Graphics::Start(Graphics::Pictures::OnRequest);
+        scene.SetActive(false);
+        content::SceneKit::AddServices(scene);
+        content::SceneKit::AddBlock(scene, {0, -0.5f, 0}, {100, 1, 100});
+        car = &content::SceneKit::AddVehicle(scene, content::kSedan, {20, 0, 20}, kForward);
+        dashboard = &content::AddDrivingCanvas(scene);
+        scene.SetActive(true);
+        Run(20);
     }
-    for (auto _ : state) Canvas::LayOutAll();
+
+    void Run(int frames) {
+        while (frames-- > 0) app.RunFrame();
+    }
+};
+
+void Paint() {
+    Canvas::LayOutAll();
+    Graphics::DrawFrame();  // takes the quads, and draws nothing
 }
-BENCHMARK(FrameOfDashboard)->Unit(benchmark::kMillisecond);
+
+}
+
+// Hooks, layout and quads while every number changes; with the argument 1, those of the telemetry, too.
+static void FrameOfDrivingCanvas(benchmark::State& state) {
+    Driving driving;
+    std::vector<SceneObject*> roots{&driving.dashboard->Host()};
+    if (state.range(0)) roots.push_back(&World::Instantiate(*ZELK_Services::ZELKSettings().ZELKTelemetry));
+    driving.Run(2);
+    std::vector<SceneObject*> hooked;
+    for (const SceneObject* root : roots)
+        root->Each<Component>([&](Component& part) {
+            SceneObject& host = part.Host();
+            if ((host.Handles<&Component::OnFrame>() || host.Handles<&Component::OnLateFrame>()) &&
+                (hooked.empty() || hooked.back() != &host))
+                hooked.push_back(&host);
+        });
+
+    float phase = 0;
+    const auto frame = [&] {
+        ZELK_CarController& car = *driving.car;
+        const float wave = 0.5f + 0.5f * std::sin(phase += 0.07f);
+        car.speed = car.wheelRPM2Speed = 240 * wave;
+        car.engineRPM = car.producedDifferentialTorque = 7000 * wave;
+        car.throttleInput_P = car.throttleInput_V = car.steerInput_P = car.steerInput_V = wave;
+        for (const Ref<ZELK_WheelCollider>& wheel : car.AllWheelColliders()) wheel->bumpForce = wheel->solverSteerDeg = 900 * wave;
+        CanvasInput::HandleEvents();
+        for (const SceneObject* object : hooked) object->Call<&Component::OnFrame>();
+        for (const SceneObject* object : hooked) object->Call<&Component::OnLateFrame>();
+        Paint();
+    };
+    for (int i = 0; i < 400; ++i) frame();
+    const std::int64_t before = Allocations::ThisThread();
+    for (auto _ : state) frame();
+    const std::int64_t allocated = Allocations::ThisThread() - before;
+    state.counters["bytes"] = static_cast<double>(allocated);
+}
+BENCHMARK(FrameOfDrivingCanvas)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+static void OpenSettings(benchmark::State& state) {
+    Driving driving;
+    for (auto _ : state) {
+        driving.dashboard->settings->SetActive(true);
+        Paint();
+        driving.dashboard->settings->SetActive(false);
+    }
+}
+BENCHMARK(OpenSettings)->Unit(benchmark::kMillisecond);
+
+static void TurnSettingsPage(benchmark::State& state) {
+    Driving driving;
+    driving.dashboard->ToggleSettings();
+    auto& layout = *World::Find<ZELK_UI_SettingsLayout>();
+    std::size_t page = 0;
+    for (auto _ : state) {
+        layout.SelectCategory(static_cast<int>(++page % layout.cards.size()));
+        Paint();
+    }
+}
+BENCHMARK(TurnSettingsPage)->Unit(benchmark::kMillisecond);
+
+static void BuildDrivingCanvas(benchmark::State& state) {
+    Driving driving;
+    for (auto _ : state) {
+        SceneObject& scene = World::Create("Second");
+        content::AddDrivingCanvas(scene);
+        World::DestroyNow(&scene);
+    }
+}
+BENCHMARK(BuildDrivingCanvas)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();

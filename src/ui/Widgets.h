@@ -1,7 +1,11 @@
 // Writing to parts of a panel that a scene may have left out.
 #pragma once
 
+#include <cmath>
+#include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/core/SceneObject.h"
 #include "engine/ui/Image.h"
@@ -11,6 +15,25 @@ namespace widgets {
 
 inline void Show(const engine::Ref<engine::SceneObject>& object, bool shown) {
     if (engine::SceneObject* present = object.get(); present && present->Active() != shown) present->SetActive(shown);
+}
+
+template <class Part>
+void ShowHost(const engine::Ref<Part>& part, bool shown) {
+    if (Part* present = part.get()) Show(&present->Host(), shown);
+}
+
+// Gives what Restore needs to bring back exactly those that were shown.
+inline std::vector<bool> HideAll(std::span<const engine::Ref<engine::SceneObject>> roots) {
+    std::vector<bool> wasShown;
+    for (const engine::Ref<engine::SceneObject>& root : roots) {
+        wasShown.push_back(root && root->Active());
+        Show(root, false);
+    }
+    return wasShown;
+}
+
+inline void Restore(std::span<const engine::Ref<engine::SceneObject>> roots, const std::vector<bool>& wasShown) {
+    for (std::size_t i = 0; i < roots.size(); ++i) Show(roots[i], i >= wasShown.size() || wasShown[i]);
 }
 
 inline bool Seen(const engine::Ref<engine::SceneObject>& object) { return object && object->ActiveInTree(); }
@@ -27,6 +50,11 @@ template <class Graphic>
 void Paint(const engine::Ref<Graphic>& graphic, engine::Color color) {
     if (Graphic* present = graphic.get()) present->color = color;
 }
+
+// 0 to 1 and back, in two units of time
+inline float PingPong(double time) { return 1 - std::abs(static_cast<float>(std::fmod(time, 2.0)) - 1); }
+
+inline std::string Percent(float share) { return std::to_string(engine::RoundToInt(share * 100)) + "%"; }
 
 template <class Control>
 void Allow(const engine::Ref<Control>& control, bool interactable) {

@@ -20,6 +20,12 @@ namespace {
 
 constexpr Vector2 kDesktop{1920, 1080}, kPhone{1440, 810};  // units that a screen of 16:9 counts
 
+// The canvas of a template is made before its screen is known.
+class DeviceUnits : public Component {
+public:
+    void OnCreate() override { Host().Get<Canvas>()->reference = Screen::mobile ? kPhone : kDesktop; }
+};
+
 LayoutHints& HintsOf(SceneObject& object) {
     LayoutHints* hints = object.Get<LayoutHints>();
     return hints ? *hints : object.Add<LayoutHints>();
@@ -36,9 +42,8 @@ void StackUp(SceneObject& object, float spacing, float padding) {
 
 SceneObject& AddCanvas(SceneObject& parent, std::string name, int order) {
     SceneObject& object = Group(parent, std::move(name));
-    auto& canvas = object.Add<Canvas>();
-    canvas.reference = Screen::mobile ? kPhone : kDesktop;
-    canvas.order = order;
+    object.Add<Canvas>().order = order;
+    object.Add<DeviceUnits>().OnCreate();
     object.Add<ZELK_UI_ButtonTransition>();
     return object;
 }

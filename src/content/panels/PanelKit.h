@@ -121,6 +121,11 @@ std::string PadName(std::string_view button);                                   
 
 engine::Slider& AddSlider(SceneObject& parent, float min = 0, float max = 1, std::string name = "Slider");
 engine::Toggle& AddToggle(SceneObject& parent, std::string_view words = {}, std::string name = "Toggle");
+struct SwitchButton {
+    engine::Button& button;
+    SceneObject& on;  // to be shown while the state holds
+};
+SwitchButton AddSwitchButton(SceneObject& parent, std::string_view words);  // looks like a toggle, for a state that is kept elsewhere
 engine::Dropdown& AddDropdown(SceneObject& parent, const std::vector<std::string>& options, std::string name = "Dropdown");
 
 // "Row_<label>" with the children "Label" and "Value"; gives the latter, a row for the controls.

@@ -126,17 +126,34 @@ Element& AddListTemplate(SceneObject& dropdown) {
     return list;
 }
 
-// Shows the knob of a switch on the side that its state asks for.
+// Shows the picture of a switch that is on while its toggle is.
 class Switch : public Component {
 public:
     Ref<Toggle> toggle;
-    Ref<SceneObject> on, off;
+    Ref<SceneObject> on;
 
-    void OnLateFrame() override {
-        on->SetActive(toggle->Value());
-        off->SetActive(!toggle->Value());
-    }
+    void OnLateFrame() override { on->SetActive(toggle->Value()); }
 };
+
+// Gives the picture of the switch when it is on, which covers the other.
+SceneObject& DressAsSwitch(Control& control, std::string_view words) {
+    constexpr Vector2 kSize{56, 30};
+    constexpr float kRim = 4;
+    SceneObject& object = control.Host();
+    Quieten(control);
+    if (words.empty()) {
+        Fix(object, {kSize.x + 2 * kGap, -1});
+    } else {
+        Grow(object);
+        AddWords(object, words, kBody, kSize.x + 2 * kGap, 0);
+    }
+
+    SceneObject& track = Pin(Plate(object, "Track", {0.3f, 0.33f, 0.38f, 1}, kSize.y / 2), kLeft, kSize, {kGap, 0}).Host();
+    Pin(Plate(track, "OffThumb", kMuted, kSize.y), kLeft, Vector2{kSize.y - 2 * kRim}, {kRim, 0});
+    SceneObject& on = Plate(track, "On", kAccent, kSize.y / 2);
+    Pin(Plate(on, "OnThumb", Color{1}, kSize.y), kRight, Vector2{kSize.y - 2 * kRim}, {kRim, 0});
+    return on;
+}
 
 }
 
@@ -195,27 +212,17 @@ Slider& AddSlider(SceneObject& parent, float min, float max, std::string name) {
 }
 
 Toggle& AddToggle(SceneObject& parent, std::string_view words, std::string name) {
-    constexpr Vector2 kSize{56, 30};
-    constexpr float kRim = 4;
     auto& toggle = AddControl<Toggle>(parent, std::move(name), kRaised);
-    SceneObject& object = toggle.Host();
-    Quieten(toggle);
-    if (words.empty()) Fix(object, {kSize.x + 2 * kGap, -1});
-    else Grow(object);
-    if (!words.empty()) AddWords(object, words, kBody, kSize.x + 2 * kGap, 0);
-
-    SceneObject& track = Plate(object, "Track", {0.3f, 0.33f, 0.38f, 1}, kSize.y / 2);
-    Pin(track, kLeft, kSize, {kGap, 0});
-    const auto knob = [&](SceneObject& on, std::string knobName, Vector2 side, Color color) -> SceneObject& {
-        return Pin(Plate(on, std::move(knobName), color, kSize.y), side, Vector2{kSize.y - 2 * kRim}, {kRim, 0}).Host();
-    };
-    auto& look = object.Add<Switch>();
+    auto& look = toggle.Host().Add<Switch>();
     look.toggle = &toggle;
-    look.off = &knob(track, "OffThumb", kLeft, kMuted);
-    look.on = &Plate(track, "On", kAccent, kSize.y / 2);
-    knob(*look.on, "OnThumb", kRight, Color{1});
+    look.on = &DressAsSwitch(toggle, words);
     toggle.check = look.on->Get<Image>();
     return toggle;
+}
+
+SwitchButton AddSwitchButton(SceneObject& parent, std::string_view words) {
+    auto& button = AddControl<Button>(parent, std::string(words), kRaised);
+    return {button, DressAsSwitch(button, words)};
 }
 
 Dropdown& AddDropdown(SceneObject& parent, const std::vector<std::string>& options, std::string name) {

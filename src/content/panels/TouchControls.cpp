@@ -1,143 +1,94 @@
 #include "content/panels/TouchControls.h"
 
-#include <memory>
-#include <string>
-
+#include "content/panels/PanelKit.h"
 #include "content/panels/TouchIcons.h"
-#include "engine/core/SceneObject.h"
-#include "engine/ui/Button.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/Element.h"
-#include "engine/ui/Image.h"
-#include "engine/ui/Text.h"
 #include "input/touch/ZELK_MobileInputs.h"
 #include "input/touch/ZELK_UIController.h"
 #include "input/touch/ZELK_UI_Drag.h"
 #include "input/touch/ZELK_UI_Joystick.h"
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
-#include "input/touch/ZELK_UI_MobileSafeArea.h"
 #include "input/touch/ZELK_UI_SteeringWheelController.h"
 
 using namespace engine;
+using namespace content::kit;
+using content::TouchIcons;
 
 namespace {
 
-constexpr Vector2 kReference{1920, 1080};  // units that the screen counts
-constexpr Color kPlate{0.04f, 0.05f, 0.07f, 0.5f}, kSign{1, 1, 1, 0.9f}, kAccent{1, 0.58f, 0, 1};
+constexpr Color kPlate{0.04f, 0.05f, 0.07f, 0.5f}, kSign{1, 1, 1, 0.9f};
 
-using Picture = content::TouchIcons::Picture;
-const content::TouchIcons& Pictures() { return content::TouchIcons::Drawn(); }
+const TouchIcons& Pictures() { return TouchIcons::Drawn(); }
 
-Element& AddPicture(SceneObject& parent, std::string name, Vector2 anchor, Vector2 position, Vector2 size, Picture texture, Color color) {
-    SceneObject& object = parent.AddChild(std::move(name));
-    auto& element = object.Add<Element>();
-    element.anchorMin = element.anchorMax = anchor;
+SceneObject& AddRound(SceneObject& parent, std::string name, Vector2 corner, Vector2 position, float size, TouchIcons::Picture texture,
+                      Color color) {
+    Image& image = Picture(parent, std::move(name), std::move(texture), color);
+    image.catchesPointer = true;
+    Element& element = Element::On(image.Host());
+    element.anchorMin = element.anchorMax = corner;
     element.position = position;
-    element.sizeDelta = size;
-    auto& image = object.Add<Image>();
-    image.texture = std::move(texture);
-    image.color = color;
-    return element;
+    element.sizeDelta = Vector2{size};
+    return image.Host();
 }
-
-void AddLabel(SceneObject& parent, std::string_view words, float size) {
-    SceneObject& object = parent.AddChild("Label");
-    object.Add<Element>().Fill();
-    auto& text = object.Add<Text>();
-    text.style.size = size;
-    text.style.bold = true;
-    text.style.align = {0.5f, 0.5f};
-    text.Set(words);
-}
-
-constexpr Vector2 kLowerLeft{0, 0}, kLowerRight{1, 0}, kUpperRight{1, 1}, kTop{0.5f, 1}, kMiddle{0.5f, 0.5f};
 
 // A dark disc with a bright sign, which lights up under the finger.
-Button& AddRoundButton(SceneObject& parent, std::string name, const Picture& sign, Vector2 corner, Vector2 position, float size) {
-    SceneObject& object = AddPicture(parent, std::move(name), corner, position, Vector2(size), Pictures().disc, kPlate).Host();
-    Image& picture = *AddPicture(object, "Sign", kMiddle, {}, Vector2(size), sign, kSign).Host().Get<Image>();
-    picture.catchesPointer = false;
-    auto& button = object.Add<Button>();
+ZELK_UIController* AddPedal(SceneObject& controls, std::string name, const TouchIcons::Picture& sign, Vector2 corner, Vector2 position,
+                            float size, std::string_view letters = {}) {
+    SceneObject& pedal = AddRound(controls, std::move(name), corner, position, size, Pictures().disc, kPlate);
+    auto& button = pedal.Add<Button>();
     button.navigation = Control::Navigation::None;
-    button.target = &picture;
+    button.target = &Picture(pedal, "Sign", sign, kSign);
     button.tints.pressed = kAccent;
-    return button;
-}
-
-ZELK_UIController* AddPedal(SceneObject& controls, std::string name, const Picture& sign, Vector2 corner, Vector2 position, float size,
-                            std::string_view letters = {}) {
-    SceneObject& pedal = AddRoundButton(controls, std::move(name), sign, corner, position, size).Host();
-    if (!letters.empty()) AddLabel(pedal, letters, size * 0.28f);
+    if (!letters.empty()) Label(pedal, letters, kStrong.Sized(size * 0.28f).Centred());
     return &pedal.Add<ZELK_UIController>();
 }
 
-ZELK_UI_Joystick* AddStick(SceneObject& controls) {
-    Element& base = AddPicture(controls, "joystick", kLowerLeft, {290, 270}, Vector2(340), Pictures().disc, kPlate);
-    AddPicture(base.Host(), "Ring", kMiddle, {}, Vector2(340), Pictures().ring, kSign).Host().Get<Image>()->catchesPointer = false;
-    Element& knob = AddPicture(base.Host(), "Knob", kMiddle, {}, Vector2(150), Pictures().disc, {1, 1, 1, 0.75f});
-    knob.Host().Get<Image>()->catchesPointer = false;
-    auto& stick = base.Host().Add<ZELK_UI_Joystick>();
-    stick.backgroundSprite = &base;
-    stick.handleSprite = &knob;
-    return &stick;
-}
-
-ZELK_UI_SteeringWheelController* AddWheel(SceneObject& controls) {
-    return &AddPicture(controls, "wheel", kLowerLeft, {310, 290}, Vector2(430), Pictures().wheel, Color(1))
-                .Host()
-                .Add<ZELK_UI_SteeringWheelController>();
-}
-
-Button& AddKey(SceneObject& parent, std::string_view words, float x, Color color) {
-    SceneObject& key = AddPicture(parent, std::string(words), kTop, {x, -120}, {220, 64}, nullptr, color).Host();
-    AddLabel(key, words, 28);
-    return key.Add<Button>();
-}
-
 void AddEditor(SceneObject& canvas, SceneObject& controls) {
-    auto& editor = canvas.Add<ZELK_UI_MobileLayoutManager>();
+    using Editor = ZELK_UI_MobileLayoutManager;
+    auto& editor = canvas.Add<Editor>();
     editor.controlsContainer = controls.Get<Element>();
+    editor.editorOverlay = &SafeArea(canvas, "Editor");
 
-    Button& open = AddRoundButton(controls, "Edit controls", Pictures().move, kUpperRight, {-75, -75}, 90);
-    open.clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::EnterEditMode);
-    editor.hideWhileEditing = {&open.Host()};
-
-    SceneObject& overlay = canvas.AddChild("Editor");
-    overlay.Add<Element>().Fill();
-    editor.editorOverlay = &overlay;
-    SceneObject& hint = AddPicture(overlay, "Hint", kTop, {0, -50}, {700, 60}, nullptr, kPlate).Host();
-    AddLabel(hint, "Drag the controls to where your thumbs are", 28);
-    AddKey(overlay, "Done", -240, kAccent).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::ExitEditMode);
-    AddKey(overlay, "Cancel", 0, kPlate).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::CancelEditMode);
-    AddKey(overlay, "Defaults", 240, kPlate).clicked.Wire(editor, &ZELK_UI_MobileLayoutManager::RestoreDefaults);
+    SceneObject& card = Card(*editor.editorOverlay, "Card", kTop, 620);
+    Label(card, "Drag the controls to where your thumbs are", kBody.Centred());
+    SceneObject& buttons = Row(card, "Buttons");
+    AddButton(buttons, "Done", {.look = Look::Primary}).clicked.Wire(editor, &Editor::ExitEditMode);
+    AddButton(buttons, "Cancel", {.keys = kBack}).clicked.Wire(editor, &Editor::CancelEditMode);
+    AddButton(buttons, "Defaults").clicked.Wire(editor, &Editor::RestoreDefaults);
 }
 
 }
 
-void content::AddTouchControls(SceneObject& scene) {
-    SceneObject& canvas = scene.AddChild("Touch Canvas");
-    canvas.Add<Canvas>().reference = kReference;
-    canvas.Add<Element>();
+ZELK_UI_Joystick& content::AddStick(SceneObject& parent, std::string name, Vector2 corner, Vector2 position, float size) {
+    SceneObject& base = AddRound(parent, std::move(name), corner, position, size, Pictures().disc, kPlate);
+    Picture(base, "Ring", Pictures().ring, kSign);
+    auto& stick = base.Add<ZELK_UI_Joystick>();
+    stick.backgroundSprite = base.Get<Element>();
+    stick.handleSprite = &Pin(Picture(base, "Knob", Pictures().disc, {1, 1, 1, 0.75f}).Host(), kMiddle, Vector2{0.44f * size});
+    return stick;
+}
 
-    SceneObject& view = canvas.AddChild("View");
-    view.Add<Element>().Fill();
+void content::AddViewDrag(SceneObject& scene) {
+    SceneObject& view = Group(scene, "View");
+    view.Add<Canvas>().order = -100;
     view.Add<Image>().color = Color(0);
     view.Add<ZELK_UI_Drag>();
+}
 
-    SceneObject& controls = canvas.AddChild("Controls");
-    controls.Add<Element>().Fill();
-    controls.Add<ZELK_UI_MobileSafeArea>();
+void content::AddTouchControls(SceneObject& canvas) {
+    SceneObject& controls = SafeArea(canvas, "Controls");
 
     // Their places are remembered by these names.
     auto& inputs = canvas.Add<ZELK_MobileInputs>();
     inputs.mobileCanvas = &controls;
-    inputs.throttle = AddPedal(controls, "throttle", Pictures().throttle, kLowerRight, {-190, 210}, 230);
-    inputs.brake = AddPedal(controls, "brake", Pictures().brake, kLowerRight, {-445, 195}, 200);
-    inputs.left = AddPedal(controls, "left", Pictures().left, kLowerLeft, {180, 200}, 210);
-    inputs.right = AddPedal(controls, "right", Pictures().right, kLowerLeft, {430, 200}, 210);
-    inputs.ebrake = AddPedal(controls, "ebrake", Pictures().handbrake, kLowerRight, {-445, 385}, 130, "P");
-    inputs.nos = AddPedal(controls, "nos", Pictures().ring, kLowerRight, {-190, 415}, 130, "N₂O");
-    inputs.steeringWheel = AddWheel(controls);
-    inputs.joystick = AddStick(controls);
+    inputs.throttle = AddPedal(controls, "throttle", Pictures().throttle, kLowerRight, {-130, 130}, 172);
+    inputs.brake = AddPedal(controls, "brake", Pictures().brake, kLowerRight, {-325, 120}, 150);
+    inputs.left = AddPedal(controls, "left", Pictures().left, kLowerLeft, {120, 125}, 158);
+    inputs.right = AddPedal(controls, "right", Pictures().right, kLowerLeft, {310, 125}, 158);
+    inputs.ebrake = AddPedal(controls, "ebrake", Pictures().handbrake, kLowerRight, {-325, 262}, 98, "P");
+    inputs.nos = AddPedal(controls, "nos", Pictures().ring, kLowerRight, {-130, 285}, 98, "N₂O");
+    inputs.steeringWheel =
+        &AddRound(controls, "wheel", kLowerLeft, {220, 200}, 320, Pictures().wheel, Color(1)).Add<ZELK_UI_SteeringWheelController>();
+    inputs.joystick = &AddStick(controls, "joystick", kLowerLeft, {210, 190}, 256);
     AddEditor(canvas, controls);
 }

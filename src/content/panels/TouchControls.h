@@ -1,13 +1,22 @@
 #pragma once
 
+#include <string>
+
+#include "engine/math/Vector.h"
+
 namespace engine {
 class SceneObject;
 }
+class ZELK_UI_Joystick;
 
 namespace content {
 
-// A canvas to drive with fingers: pedals, three ways to steer, and an editor for their places.
-// It shows itself where there is no keyboard. Dragging elsewhere on the screen turns the camera.
-void AddTouchControls(engine::SceneObject& scene);
+// To drive with fingers: pedals, three ways to steer, and an editor for their places. They show themselves where there is no keyboard.
+void AddTouchControls(engine::SceneObject& canvas);
+
+void AddViewDrag(engine::SceneObject& scene);  // behind all canvases: dragging there turns the camera
+
+// Its middle lies so many units from a corner.
+ZELK_UI_Joystick& AddStick(engine::SceneObject& parent, std::string name, engine::Vector2 corner, engine::Vector2 position, float size);
 
 }

@@ -37,12 +37,6 @@ float Handbrake(Vector2 place) {
     return std::min(Ring(place, 0.44f, 0.04f), std::max(Ring(place, 0.64f, 0.04f), std::abs(place.y) - 0.36f));
 }
 
-// Four arrows
-float Move(Vector2 place) {
-    const Vector2 a = glm::abs(place), arrow(std::max(a.x, a.y), std::min(a.x, a.y));
-    return std::min(Stroke(arrow, {0, 0}, {0.6f, 0}, 0.055f), Stroke(arrow, {0.6f, 0}, {0.42f, 0.18f}, 0.055f));
-}
-
 Color Wheel(Vector2 place) {
     constexpr Color kLeather{0.07f, 0.08f, 0.1f, 0.85f}, kEdge{1, 1, 1, 0.75f}, kMark{1, 0.58f, 0, 1};
     const float rim = Ring(place, 0.85f, 0.115f), hub = Disc(place, 0.25f);
@@ -70,7 +64,6 @@ const content::TouchIcons& content::TouchIcons::Drawn() {
             return Pedal(place, {0.48f, 0.33f});
         }),
         .handbrake = DrawSign(Handbrake),
-        .move = DrawSign(Move),
         .wheel = Draw(kSize, Wheel),
     };
     return pictures;

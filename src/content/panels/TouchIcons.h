@@ -13,7 +13,7 @@ struct TouchIcons {
     using Picture = std::shared_ptr<engine::Texture>;
 
     Picture disc, ring;
-    Picture left, right, throttle, brake, handbrake, move;  // signs in a ring
+    Picture left, right, throttle, brake, handbrake;  // signs in a ring
     Picture wheel;
 
     static const TouchIcons& Drawn();  // once, at the first call

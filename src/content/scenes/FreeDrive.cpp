@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "content/materials/SceneMaterials.h"
-#include "content/panels/TouchControls.h"
+#include "content/panels/DrivingCanvas.h"
 #include "content/scenery/DriversPath.h"
 #include "content/scenery/Land.h"
 #include "content/scenery/RoadLine.h"
@@ -89,7 +89,7 @@ const content::RoadLine& content::FreeDriveRoad() {
 
 void content::BuildFreeDrive(SceneObject& scene) {
     SceneKit::AddServices(scene);
-    AddTouchControls(scene);
+    AddDrivingCanvas(scene);
 
     const RoadLine& road = FreeDriveRoad();
     constexpr Vector2 kGround{-170, -250};

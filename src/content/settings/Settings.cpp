@@ -2,6 +2,7 @@
 
 #include "camera/ZELK_Camera.h"
 #include "content/effects/LightMaterials.h"
+#include "content/panels/DrivingPanels.h"
 #include "content/scenes/Cameras.h"
 #include "content/sound/Sounds.h"
 #include "engine/core/Assets.h"
@@ -107,6 +108,7 @@ void content::AddSettings() {
         AddSounds(settings);
         settings.ZELKMainCamera = &BuildPlayerCamera();
         SetLightMaterials(settings);
+        settings.ZELKTelemetry = &BuildTelemetry();
         settings.mobileControllerEnabled = engine::Screen::mobile;
     });
 }

@@ -1,0 +1,57 @@
+#include "content/panels/DrivingCanvas.h"
+
+#include "camera/ZELK_PhotoMode.h"
+#include "content/panels/DrivingPanels.h"
+#include "content/panels/PanelKit.h"
+#include "content/panels/TouchControls.h"
+#include "input/touch/ZELK_MobileInputs.h"
+#include "input/touch/ZELK_UI_MobileLayoutManager.h"
+#include "replay/ZELK_ReplayDirector.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
+
+using namespace engine;
+
+namespace {
+
+class DrivingOnly : public Component {
+public:
+    Ref<SceneObject> panel;
+
+    void OnLateFrame() override {
+        const ZELK_UIManager* canvas = ZELK_UIManager::Instance();
+        panel->SetActive(!(canvas && canvas->IsMenuOpen()) && !ZELK_PhotoMode::IsActive() && !ZELK_ReplayDirector::IsActive() &&
+                         !ZELK_UI_MobileLayoutManager::IsAnyEditing);
+    }
+};
+
+}
+
+ZELK_UI_ModernDashboard& content::AddDrivingCanvas(SceneObject& scene) {
+    AddViewDrag(scene);
+    SceneObject& canvas = kit::AddCanvas(scene, "Driving Canvas", kDrivingCanvasOrder);
+    canvas.SetActive(false);  // until its components have all their parts
+    auto& dashboard = canvas.Add<ZELK_UI_ModernDashboard>();
+
+    AddTouchControls(canvas);
+    dashboard.mobileControllers = canvas.Get<ZELK_MobileInputs>()->mobileCanvas;
+    SceneObject& hud = kit::SafeArea(canvas, "HUD");
+    dashboard.hudRoots = {&hud};
+    AddInstruments(dashboard, hud);
+    AddHudButtons(dashboard, hud);
+    AddDriverPicture(canvas, hud);
+    AddDamageDisplay(canvas);
+
+    AddSettingsSheet(dashboard);
+    AddRebinding(dashboard);
+    AddPhotoPanel(dashboard);
+    AddSettingsPages(dashboard);
+    AddMessages(dashboard, hud);
+    canvas.SetActive(true);
+    return dashboard;
+}
+
+SceneObject& content::WhileDriving(SceneObject& canvas, std::string name) {
+    SceneObject& panel = kit::SafeArea(canvas, std::move(name));
+    canvas.Add<DrivingOnly>().panel = &panel;
+    return panel;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+namespace engine {
+class SceneObject;
+}
+class ZELK_UI_ModernDashboard;
+
+namespace content {
+
+inline constexpr int kDrivingCanvasOrder = 10;  // its menus lie above the canvases of challenges
+
+// The interface of a scene in which the player drives: instruments, touch controls, settings and photo mode. The
+// components that must find each other sit on the dashboard's object. SettingsSheet.h adds to its settings.
+ZELK_UI_ModernDashboard& AddDrivingCanvas(engine::SceneObject& scene);
+
+// A safe area, for another canvas, that is hidden in menus, in photo mode, in replays and while touch controls are moved.
+engine::SceneObject& WhileDriving(engine::SceneObject& canvas, std::string name = "While Driving");
+
+}

@@ -1,0 +1,29 @@
+// The parts of the driving canvas, in the order in which they are built.
+#pragma once
+
+#include <memory>
+
+namespace engine {
+class SceneObject;
+}
+class ZELK_UI_ModernDashboard;
+struct ZELK_UI_Theme;
+
+namespace content {
+
+float InstrumentsWidth();  // units; they stand in the lower right corner, on a phone in the upper right one
+
+void AddInstruments(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
+void AddHudButtons(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
+void AddDriverPicture(engine::SceneObject& canvas, engine::SceneObject& hud);
+void AddDamageDisplay(engine::SceneObject& canvas);
+void AddSettingsSheet(ZELK_UI_ModernDashboard& dashboard);  // without pages
+void AddRebinding(ZELK_UI_ModernDashboard& dashboard);
+void AddPhotoPanel(ZELK_UI_ModernDashboard& dashboard);
+void AddSettingsPages(ZELK_UI_ModernDashboard& dashboard);
+void AddMessages(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
+
+std::shared_ptr<const ZELK_UI_Theme> IceTheme();
+engine::SceneObject& BuildTelemetry();  // a template with a canvas of its own
+
+}

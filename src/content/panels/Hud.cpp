@@ -1,0 +1,155 @@
+// What is on the screen while driving, besides the instruments.
+#include "content/panels/Drawing.h"
+#include "content/panels/DrivingPanels.h"
+#include "content/panels/PanelKit.h"
+#include "engine/core/Screen.h"
+#include "engine/ui/FadeGroup.h"
+#include "ui/ZELK_UI_PageFader.h"
+#include "ui/hud/ZELK_SportyDamageUI.h"
+#include "ui/hud/ZELK_UI_DashboardButton.h"
+#include "ui/hud/ZELK_UI_DashboardSlider.h"
+#include "ui/hud/ZELK_UI_DriverCamera.h"
+#include "ui/hud/ZELK_UI_Informer.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
+
+using namespace engine;
+using namespace content;
+using namespace content::kit;
+using Action = ZELK_UI_DashboardButton::ButtonType;
+
+namespace {
+
+SceneObject& AddAction(SceneObject& parent, std::string name, Sign sign, Action action, Keys keys = {}) {
+    SceneObject& button = AddButton(parent, "", {.look = Look::Glass, .sign = sign, .keys = keys, .name = std::move(name)}).Host();
+    button.Add<ZELK_UI_DashboardButton>().buttonType = action;
+    return button;
+}
+
+SceneObject& AddSelector(SceneObject& hud) {
+    constexpr std::string_view kGears[] = {"D", "N", "R", "P"};
+    SceneObject& plate = Pin(Plate(hud, "Selector"), kBottom, {4 * kControl, kControl}).Host();
+    plate.Get<Image>()->catchesPointer = true;
+    SceneObject& track = Inset(Group(plate, "Track"), {kControl / 2, 0, kControl / 2, 0}).Host();
+    auto& slider = plate.Add<Slider>();
+    slider.navigation = Control::Navigation::None;
+    slider.wholeNumbers = true;
+    slider.handle = &Pin(Plate(track, "Handle", {Vector3(kAccent) * 0.8f, 1}), kMiddle, Vector2{kControl - 10});
+    slider.SetRange(0, 3);
+    SceneObject& letters = Row(plate, "Gears", 0);
+    for (const std::string_view gear : kGears) Grow(Label(letters, gear, kHeading.Centred()).Host());
+    plate.Add<ZELK_UI_DashboardSlider>();
+    return plate;
+}
+
+SceneObject& AddBadge(SceneObject& parent, std::string_view words, Sign sign, Color color) {
+    SceneObject& badge = Pin(Plate(parent, std::string(words)), kBottom, {190, 40}, {0, kMargin + kControl + kGap}).Host();
+    Pin(Icon(badge, sign, 18, color).Host(), kLeft, Vector2{18}, {16, 0});
+    Inset(Label(badge, words, kCaption.In(kInk).Centred()).Host(), {34, 0, 0, 0});
+    badge.SetActive(false);
+    return badge;
+}
+
+// A car from above, with its nose up
+struct CarArt {
+    std::shared_ptr<Texture> outline, front, rear, left, right;
+};
+
+CarArt DrawCar() {
+    using namespace drawing;
+    constexpr int kPixels = 160;
+    const auto body = [](Vector2 place) { return Box(place, {0.42f - 0.06f * place.y * place.y, 0.95f}, 0.24f); };
+    const auto cabin = [](Vector2 place) { return Box(place + Vector2(0, 0.08f), {0.22f, 0.42f}, 0.12f); };
+    const auto zone = [&](Vector2 way) {
+        return DrawShape(kPixels, [&](Vector2 place) {
+            const Vector2 at = (place + Vector2(0, 0.08f)) / Vector2(0.22f, 0.42f);
+            const float beside = std::abs(glm::dot(at, Vector2(way.y, way.x))) - glm::dot(at, way);
+            return std::max({body(place) + 0.04f, 0.04f - cabin(place), 0.2f * beside + 0.015f});
+        });
+    };
+    return {DrawShape(kPixels, [&](Vector2 place) { return std::min(std::abs(body(place)), std::abs(cabin(place))) - 0.014f; }),
+            zone({0, 1}), zone({0, -1}), zone({-1, 0}), zone({1, 0})};
+}
+
+// A sign and a bar that only shows
+Slider& AddGauge(SceneObject& parent, std::string name, Sign sign, Color color, float y) {
+    SceneObject& line = Pin(Group(parent, std::move(name)), kBottom, {112, 22}, {0, y}).Host();
+    Pin(Icon(line, sign, 22, color).Host(), kLeft, Vector2{22}, {});
+    Image& fill = Bar(line, "Bar", color, 6);
+    Inset(*line.FindChild("Bar"), {28, 0, 0, 0});
+    auto& slider = line.Add<Slider>();
+    slider.SetEnabled(false);
+    slider.fill = &Element::On(fill.Host());
+    return slider;
+}
+
+}
+
+// A phone has its instruments in the corner, so its buttons stand beside them.
+void content::AddHudButtons(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud) {
+    constexpr float kLength = 3 * kControl + 2 * kGap;
+    const bool phone = Screen::mobile;
+    SceneObject& buttons = Cells(hud, "Buttons", phone ? 1 : 3, Vector2{kControl});
+    if (phone) Pin(buttons, kUpperRight, {kControl, kLength}, {InstrumentsWidth() + 2 * kGap, kGap});
+    else Pin(buttons, kUpperRight, {kLength, kControl});
+    AddAction(buttons, "Headlights", Sign::Headlight, Action::Headlights);
+    AddAction(buttons, "Camera", Sign::Film, Action::ChangeCamera);
+    AddAction(buttons, "Options", Sign::Menu, Action::Options, {"escape", "start"}).SetSiblingIndex(phone ? 0 : 2);
+
+    constexpr Vector2 kPaddle{96, kControl};
+    const float apart = (kPaddle.x + kGap) / 2;
+    dashboard.gearDownButton =
+        &Pin(AddAction(hud, "GearDownButton", Sign::Minus, Action::GearDown), kBottom, kPaddle, {-apart, kMargin}).Host();
+    dashboard.gearUpButton = &Pin(AddAction(hud, "GearUpButton", Sign::Plus, Action::GearUp), kBottom, kPaddle, {apart, kMargin}).Host();
+    dashboard.dnrpSelector = &AddSelector(hud);
+    for (const Ref<SceneObject>& selector : {dashboard.gearDownButton, dashboard.gearUpButton, dashboard.dnrpSelector})
+        selector->SetActive(false);
+}
+
+void content::AddDriverPicture(SceneObject& canvas, SceneObject& hud) {
+    constexpr float kFrame = 6;
+    auto& picture = canvas.Add<ZELK_UI_DriverCamera>();
+    SceneObject& panel = Plate(hud, "Driver");
+    if (Screen::mobile) Pin(panel, kLeft, Vector2{256, 144} + 2 * kFrame, {kGap, 110});
+    else Pin(panel, kUpperRight, Vector2{384, 216} + 2 * kFrame, {kMargin, 2 * kMargin + kControl});
+    picture.panelRoot = &panel;
+    picture.previewImage = &Picture(panel, "Picture", nullptr);
+    Inset(picture.previewImage->Host(), {kFrame, kFrame, kFrame, kFrame});
+}
+
+void content::AddDamageDisplay(SceneObject& canvas) {
+    static const CarArt art = DrawCar();
+    auto& display = canvas.Add<ZELK_SportyDamageUI>();
+    SceneObject& area = SafeArea(canvas, "Damage");
+    display.canvasGroup = &area.Add<FadeGroup>();
+    const float beside = Screen::mobile ? 430 : kMargin + InstrumentsWidth() + kGap;  // of the pedals, or of the instruments
+    SceneObject& plate = Pin(Plate(area, "Plate"), kLowerRight, {140, 222}, {beside, kMargin}).Host();
+
+    SceneObject& car = Pin(Picture(plate, "Car", art.outline, kMuted).Host(), kTop, Vector2{156}, {0, 8}).Host();
+    display.normalColor = {1, 1, 1, 0.1f};
+    display.frontZoneGlow = &Picture(car, "Front", art.front);
+    display.rearZoneGlow = &Picture(car, "Rear", art.rear);
+    display.leftZoneGlow = &Picture(car, "Left", art.left);
+    display.rightZoneGlow = &Picture(car, "Right", art.right);
+    for (const Vector2& wheel : {Vector2{-1, 1}, Vector2{1, 1}, Vector2{-1, -1}, Vector2{1, -1}}) {
+        display.wheelFlatIcons.push_back(&Icon(car, Sign::Tyre));
+        Pin(display.wheelFlatIcons.back()->Host(), kMiddle, Vector2{26}, wheel * Vector2{50, 44}).Host().SetActive(false);
+    }
+
+    display.tempSlider = &AddGauge(plate, "Heat", Sign::Heat, kMuted, 32);
+    display.tempGaugeFill = display.tempSlider->fill->Host().Get<Image>();
+    display.fireIntensitySlider = &AddGauge(plate, "Fire", Sign::Flame, kBad, 8);
+    display.fireWarningBadge = &Pin(Icon(car, Sign::Flame, 30, kBad).Host(), kMiddle, Vector2{28}, {0, -6}).Host();
+}
+
+void content::AddMessages(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud) {
+    SceneObject& area = SafeArea(dashboard.Host(), "Messages");
+    dashboard.recordingIndicator = &AddBadge(hud, "Recording", Sign::Disc, kBad);
+    dashboard.replayingIndicator = &AddBadge(area, "Replay", Sign::Play, kAccent);
+
+    SceneObject& line = Card(area, "Informer", kTop, 560, {0, 200});
+    line.SetActive(false);
+    auto& informer = area.Add<ZELK_UI_Informer>();
+    informer.cGroup = &line.Add<FadeGroup>();
+    line.Add<ZELK_UI_PageFader>();
+    informer.informerText = &Label(line, "", kStrong.Centred());
+}

@@ -1,0 +1,69 @@
+#include "content/panels/DrivingPanels.h"
+#include "content/panels/PanelKit.h"
+#include "content/panels/TouchControls.h"
+#include "engine/ui/PointerTrigger.h"
+#include "input/touch/ZELK_UI_Joystick.h"
+#include "ui/ZELK_UI_PhotoMode.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
+
+using namespace engine;
+using namespace content;
+using namespace content::kit;
+using Photo = ZELK_UI_PhotoMode;
+
+namespace {
+
+constexpr float kBarHeight = kControl + 2 * kGap, kStick = 220;
+
+void AddBar(Photo& photo, SceneObject& overlay) {
+    SceneObject& plate = Pin(Plate(overlay, "Bar", kGlass, 1.5f * kRadius), kBottom, {1240, kBarHeight}).Host();
+    SceneObject& bar = Inset(Row(plate, "Controls"), {kGap, kGap, kGap, kGap}).Host();
+
+    Button& back = AddButton(bar, "Back", {.keys = kBack});
+    back.clicked.Wire(photo, &Photo::TogglePhotoMode);
+    Button& mode = AddButton(bar, "Camera: Auto-Orbit", {.keys = {"c", "buttonNorth"}, .name = "Mode"});
+    mode.clicked.Wire(photo, &Photo::CycleCameraMode);
+    photo.modeLabel = mode.Host().FindBelow<Text>(Inactive::Include);
+
+    Fix(Label(bar, "Angle", kCaption.Right()).Host(), {80, -1});
+    photo.fovSlider = &AddSlider(bar, 0, 1, "Angle");
+    Grow(photo.fovSlider->Host(), 20);
+    photo.fovSlider->changed.Wire(photo, &Photo::OnFOVChanged);
+    photo.fovLabel = &ValueLabel(bar, "", 48);
+    photo.fovLabel->style.align.x = 0;
+
+    Button& shutter = AddButton(bar, "Take photo", {.look = Look::Primary, .sign = Sign::Photo, .keys = {"space", "buttonWest"}});
+    shutter.clicked.Wire(photo, &Photo::Capture);
+    overlay.Get<Menu>()->first = &shutter;
+}
+
+void AddSticks(Photo& photo, SceneObject& overlay) {
+    constexpr float kAboveBar = 2 * kMargin + kBarHeight;
+    SceneObject& sticks = Group(overlay, "Sticks");
+    photo.mobileJoysticksRoot = &sticks;
+    photo.leftJoystick = &AddStick(sticks, "Move", kLowerLeft, {kMargin + kStick / 2, kAboveBar + kStick / 2}, kStick);
+    photo.rightJoystick = &AddStick(sticks, "Look", kLowerRight, {-kMargin - kStick / 2, kAboveBar + kStick / 2}, kStick);
+
+    SceneObject& lift = Pin(Column(sticks, "Lift"), kUpperRight, {kControl + kGap, 0}, {kMargin, 120}).Host();
+    const auto add = [&](Sign sign, void (Photo::*start)(), void (Photo::*stop)()) {
+        auto& trigger = AddButton(lift, "", {.look = Look::Glass, .sign = sign}).Host().Add<PointerTrigger>();
+        trigger.down.Wire(photo, start);
+        trigger.up.Wire(photo, stop);
+    };
+    add(Sign::Up, &Photo::StartElevateUp, &Photo::StopElevateUp);
+    add(Sign::Down, &Photo::StartElevateDown, &Photo::StopElevateDown);
+}
+
+}
+
+void content::AddPhotoPanel(ZELK_UI_ModernDashboard& dashboard) {
+    auto& photo = dashboard.Host().Add<Photo>();
+    SceneObject& overlay = SafeArea(dashboard.Host(), "Photo Mode");
+    overlay.SetActive(false);
+    overlay.Add<Menu>();
+    photo.photoModeOverlay = photo.hideWhileCapturing = &overlay;
+    photo.hideWhilePhotoMode = dashboard.hudRoots;
+    photo.hideWhilePhotoMode.insert(photo.hideWhilePhotoMode.end(), {dashboard.settings, dashboard.mobileControllers});
+    AddBar(photo, overlay);
+    AddSticks(photo, overlay);
+}

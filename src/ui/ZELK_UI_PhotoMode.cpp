@@ -1,0 +1,87 @@
+#include "ui/ZELK_UI_PhotoMode.h"
+
+#include "camera/ZELK_PhotoMode.h"
+#include "engine/ui/Slider.h"
+#include "input/touch/ZELK_UI_Joystick.h"
+#include "ui/Widgets.h"
+#include "vehicle/settings/ZELK_Settings.h"
+
+using namespace engine;
+using namespace widgets;
+
+namespace {
+ZELK_PhotoMode& Mode() { return ZELK_PhotoMode::Instance(); }
+}
+
+void ZELK_UI_PhotoMode::TogglePhotoMode() {
+    if (Mode().InPhotoMode()) {
+        Mode().ExitPhotoMode();
+        return HidePhotoUI();
+    }
+    Mode().EnterPhotoMode();
+    if (Mode().InPhotoMode()) ShowPhotoUI();
+}
+
+void ZELK_UI_PhotoMode::ShowPhotoUI() {
+    feedingTouch = true;
+    priorActiveStates = HideAll(hideWhilePhotoMode);
+    Show(photoModeOverlay, true);
+    Show(mobileJoysticksRoot, ZELKSettings().mobileControllerEnabled);
+    RefreshModeLabel();
+    if (!fovSlider) return;
+    fovSlider->wholeNumbers = false;
+    fovSlider->SetRange(Mode().minFOV, Mode().maxFOV);
+    fovSlider->SetSilently(Mode().fieldOfView);
+    OnFOVChanged(fovSlider->Value());
+}
+
+void ZELK_UI_PhotoMode::HidePhotoUI() {
+    feedingTouch = false;
+    Restore(hideWhilePhotoMode, priorActiveStates);
+    Show(photoModeOverlay, false);
+    Show(mobileJoysticksRoot, false);
+}
+
+void ZELK_UI_PhotoMode::CycleCameraMode() {
+    Mode().CyclePhotoCameraMode();
+    RefreshModeLabel();
+}
+
+void ZELK_UI_PhotoMode::SetOrbitMode() {
+    Mode().SetCameraMode(ZELK_PhotoMode::PhotoCameraMode::Orbit);
+    RefreshModeLabel();
+}
+
+void ZELK_UI_PhotoMode::SetFreeCamMode() {
+    Mode().SetCameraMode(ZELK_PhotoMode::PhotoCameraMode::FreeCam);
+    RefreshModeLabel();
+}
+
+void ZELK_UI_PhotoMode::RefreshModeLabel() { Write(modeLabel, std::string("Camera: ") + Mode().CurrentModeName()); }
+
+void ZELK_UI_PhotoMode::OnFOVChanged(float value) {
+    Mode().SetFieldOfView(value);
+    Write(fovLabel, std::to_string(RoundToInt(value)));
+}
+
+Routine ZELK_UI_PhotoMode::TakePhoto() {
+    constexpr double kShutter = 0.25;  // s
+    const bool wasShown = hideWhileCapturing && hideWhileCapturing->Active();
+    Show(hideWhileCapturing, false);
+    co_await NextFrame();
+    Mode().CapturePhoto();
+    co_await UnscaledSeconds(kShutter);
+    // The mode may have ended meanwhile, and its overlay must not come back over the driving screen.
+    Show(hideWhileCapturing, Mode().InPhotoMode() || (wasShown && hideWhileCapturing != photoModeOverlay));
+}
+
+void ZELK_UI_PhotoMode::OnFrame() {
+    if (!feedingTouch) return;
+    ZELK_PhotoMode& mode = Mode();
+    if (!mode.InPhotoMode()) return HidePhotoUI();
+
+    const bool touch = Seen(mobileJoysticksRoot);
+    mode.touchLeftStick = touch && leftJoystick ? leftJoystick->inputVector : Vector2{};
+    mode.touchRightStick = touch && rightJoystick ? rightJoystick->inputVector : Vector2{};
+    mode.touchElevation = touch ? static_cast<float>(elevateUpHeld - elevateDownHeld) : 0;
+}
