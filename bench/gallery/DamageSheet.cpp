@@ -14,7 +14,7 @@ using namespace engine;
 namespace {
 
 constexpr Vector3 kHeading{-1, 0, 0};  // so that the sun shines on the nose and the left side
-constexpr Vector3 kFromFront{-3.3f, 1.5f, 5.2f}, kFromSide{-5.4f, 1.3f, 2.4f}, kFromRear{-3.6f, 2.2f, -4.8f};
+constexpr Vector3 kFromFront{-3.1f, 1.5f, 4.8f}, kFromSide{-5.4f, 1.3f, 2.4f}, kFromRear{-3.6f, 2.2f, -4.8f};
 
 // A vehicle on a plain of its own, old enough to take damage.
 class CrashSite {
@@ -43,7 +43,7 @@ public:
     }
 
     void Show(std::string_view label, Vector3 from = kFromFront) {
-        studio.Look(car.Host(), from * scale, Vector3(0, scale - 0.9f, 0.08f * from.z * scale));
+        studio.Look(car.Host(), from * scale, Vector3(0, scale - 0.9f, 0.11f * from.z * scale));
         sheet.Add(studio, label.empty() ? ZELK_DemoVehicles::GetDisplayName(car.Host().name) : std::string(label));
     }
 

@@ -1,6 +1,7 @@
-// Every vehicle as it leaves the factory, from all round.
+// Every vehicle as it leaves the factory, from all round, and as it is drawn from afar.
 
 #include "Gallery.h"
+#include "engine/render/DetailLevels.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 
@@ -10,7 +11,7 @@ namespace {
 
 const gallery::Entry entry{
     "vehicles", [] {
-        gallery::Sheet sheet("vehicles", 3, 640, 360);
+        gallery::Sheet sheet("vehicles", 4, 640, 360);
         for (int vehicle = content::kSedan; vehicle <= content::kPolice; ++vehicle) {
             gallery::Studio studio;
             SceneObject& car = studio.AddVehicle(static_cast<content::Vehicle>(vehicle), {20, 0, 20}, {-1, 0, -0.4f}).Host();
@@ -20,6 +21,9 @@ const gallery::Entry entry{
                 studio.Look(car, from * scale, {0, scale - 0.85f, 0});
                 sheet.Add(studio, ZELK_DemoVehicles::GetDisplayName(car.name));
             }
+            DetailLevels& detail = *car.FindBelow<DetailLevels>();
+            detail.forced = static_cast<int>(detail.levels.size()) - 1;
+            sheet.Add(studio, "Coarsest level");
         }
     }};
 

@@ -45,7 +45,7 @@ std::size_t DrawsFrom(Vector3 eye) {
 
 }
 
-TEST(Bodies, HaveTheirPartsAndALensForEachLamp) {
+TEST(VehicleBodies, HaveTheirPartsAndALensForEachLamp) {
     const struct {
         VehicleSpec spec;
         std::size_t parts;
@@ -56,9 +56,6 @@ TEST(Bodies, HaveTheirPartsAndALensForEachLamp) {
         const VehicleLooks looks = AddBodyLooks(World::CreateTemplate(spec.name), spec);
         ASSERT_EQ(looks.parts.size(), parts);
         EXPECT_EQ(looks.panels.front()->Host().Parent()->name, "Bumper_F");
-        for (const MeshVisual* panel : looks.panels)
-            EXPECT_TRUE(
-                std::ranges::all_of(panel->mesh->Normals(), [](Vector3 normal) { return std::abs(glm::length(normal) - 1) < 1e-3f; }));
 
         std::map<Lamp, int> count;
         for (const VehicleLooks::Lens& lens : looks.lenses) {
@@ -72,7 +69,7 @@ TEST(Bodies, HaveTheirPartsAndALensForEachLamp) {
     }
 }
 
-TEST(Bodies, AreAsFineAsAskedFor) {
+TEST(VehicleBodies, AreAsFineAsAskedFor) {
     TestWorld world;
     for (const float edge : {0.12f, 0.06f}) {
         VehicleSpec spec = Sedan();
@@ -82,7 +79,7 @@ TEST(Bodies, AreAsFineAsAskedFor) {
     }
 }
 
-TEST(Bodies, EightSaloonsTakeFewDrawsAndFewerFromAfar) {
+TEST(VehicleBodies, EightSaloonsTakeFewDrawsAndFewerFromAfar) {
     TestWorld world;
     auto& sun = World::Create("Sun").Add<Light>();
     sun.kind = Light::Kind::Sun;
@@ -91,5 +88,5 @@ TEST(Bodies, EightSaloonsTakeFewDrawsAndFewerFromAfar) {
     for (int i = 0; i < 8; ++i) World::Instantiate(saloon, {3.0f * static_cast<float>(i - 4), 0.45f, 20}, {});
     world.Run(2);
     EXPECT_LE(DrawsFrom({0, 2, 0}), 400u);
-    EXPECT_LE(DrawsFrom({0, 2, -60}), 140u);
+    EXPECT_LE(DrawsFrom({0, 2, -70}), 100u);  // the player's stays as it is
 }

@@ -25,6 +25,10 @@ constexpr float kDoorSill = 0.14f;      // 0..1 from sill to shoulder, the lower
 constexpr float kFarEdge = 0.36f;       // m, longest edge of the body seen from afar
 constexpr float kScreenEdge = 0.965f;   // round the cabin's ring: where the windscreen ends
 constexpr float kSideWindow = 1.012f;   // and the first side window begins
+constexpr float kWindowTop = 0.96f;     // 0..1 of the cabin's wall
+constexpr float kHalfPillar = 0.04f;    // m
+constexpr float kChassisInset = 0.24f;  // m behind nose and tail
+constexpr float kSmoothUpTo = 38;       // degrees
 constexpr Vector3 kMirrored{-1, 1, 1};
 
 Panel OnSide(Panel panel, bool left) {
@@ -87,7 +91,8 @@ public:
             const Vector3 toRear = rear - edge(rearCorner), toFront = front - edge(frontCorner);
             const float rise = toRear.y * std::pow(1 - along, 8.0f) + toFront.y * std::pow(along, 8.0f);  // felt only near its end
             const float toEnd = std::min(side.z - edge(rearCorner).z, edge(frontCorner).z - side.z);
-            return Corner{{side.x * across, side.y + rise + crownAt(toEnd) * (1 - across * across), side.z + Mix(toRear.z, toFront.z, along)}};
+            return Corner{
+                {side.x * across, side.y + rise + crownAt(toEnd) * (1 - across * across), side.z + Mix(toRear.z, toFront.z, along)}};
         });
     }
 
@@ -95,7 +100,9 @@ private:
     std::vector<Corner> corners;
 };
 
-int EndColumns(const std::vector<float>& columns) { return static_cast<int>(std::ranges::count_if(columns, [](float around) { return around <= 1; })); }
+int EndColumns(const std::vector<float>& columns) {
+    return static_cast<int>(std::ranges::count_if(columns, [](float around) { return around <= 1; }));
+}
 
 // One body, built from the outside in. All is made for the right side and mirrored. Every cut between two panels is a row or a
 // column of a sheet, so that their edges are smooth.
@@ -112,7 +119,7 @@ public:
 
     std::vector<PanelMesh> Panels() {
         AddFloor();
-        AddBulkheads();
+        AddWalls();
         AddEngine();
         AddInterior(PieceOf(Panel::Cabin).fittings, spec, originHeight);
 
@@ -122,15 +129,14 @@ public:
         return panels;
     }
 
-    std::shared_ptr<Mesh> AsOneMesh() const {
+    std::shared_ptr<Mesh> AsOneMesh() {
+        AddFloor();  // for its shadow
         MeshBuilder whole;
         for (const Piece& piece : pieces) whole.Add(piece.sheet), whole.Add(piece.fittings);
         return whole.Finish(kSmoothUpTo, Looks());
     }
 
 private:
-    static constexpr float kSmoothUpTo = 38;  // degrees
-
     // What is gathered for a panel
     struct Piece {
         MeshBuilder sheet;     // its share of sides and deck
@@ -242,7 +248,8 @@ private:
                 covered.push_back({cell, SidePanel(column, row)});
         });
         const Vector3 position = skin.At((skin.outline.Around(inlay.from) + skin.outline.Around(inlay.to)) / 2, (low.y + high.y) / 2);
-        const Panel panel = std::ranges::min(covered, {}, [&](const Covered& one) { return glm::distance(Middle(one.cell), position); }).panel;
+        const Panel panel =
+            std::ranges::min(covered, {}, [&](const Covered& one) { return glm::distance(Middle(one.cell), position); }).panel;
 
         for (const bool left : {true, false}) {
             Piece& piece = PieceOf(panel, left);
@@ -273,7 +280,9 @@ private:
         const auto& cuts = spec.cuts;
         deck.EachCell([&](int column, int row, const Cell& cell) {
             const auto inCabin = [&](float scale) {
-                return std::ranges::all_of(cell, [&](const Corner& corner) { return cabinBase.Holds({corner.position.x, corner.position.z}, scale); });
+                return std::ranges::all_of(cell, [&](const Corner& corner) {
+                    return cabinBase.Holds({corner.position.x, corner.position.z}, scale);
+                });
             };
             if (inCabin(0.99f)) return;
             const float across = skin.outline.At((columns[column] + columns[column + 1]) / 2).x;
@@ -319,26 +328,32 @@ private:
     float RearWindowEdge() const { return spec.cuts.tailDoors > 0 ? OnCabinRearAt(spec.cuts.tailDoors) : 3 - kScreenEdge; }
 
     BodyPart WallPart(float around, float up) const {
-        constexpr float kHalfPillar = 0.04f;  // m
         const auto& cabin = spec.cabin;
-        const bool cornerPillar = (around > kScreenEdge && around < kSideWindow) || (around > OnCabinSideAt(cabin.lastPillar) && around < RearWindowEdge());
+        const bool cornerPillar =
+            (around > kScreenEdge && around < kSideWindow) || (around > OnCabinSideAt(cabin.lastPillar) && around < RearWindowEdge());
         if (cornerPillar || up > kWindowTop) return kRoofPaint;
-        const auto covers = [&](float pillar) { return around > OnCabinSideAt(pillar + kHalfPillar) && around < OnCabinSideAt(pillar - kHalfPillar); };
+        const auto covers = [&](float pillar) {
+            return around > OnCabinSideAt(pillar + kHalfPillar) && around < OnCabinSideAt(pillar - kHalfPillar);
+        };
         return up < cabin.glassFrom || std::ranges::any_of(cabin.pillars, covers) ? kTrim : kGlass;
     }
 
     Panel WallPanel(float around, float up) const {
         if (up > kWindowTop) return Panel::Shell;
         if (spec.cuts.tailDoors > 0 && around > RearWindowEdge()) return Panel::RightTailDoor;
-        return around > kSideWindow && around < OnCabinSideAt(DoorRear() + (spec.cabin.pillars.empty() ? 0 : 0.04f)) ? Panel::RightDoor : Panel::Shell;
+        return around > kSideWindow && around < OnCabinSideAt(DoorRear() + (spec.cabin.pillars.empty() ? 0 : kHalfPillar))
+                   ? Panel::RightDoor
+                   : Panel::Shell;
     }
 
     void AddCabin() {
         const auto& cabin = spec.cabin;
         std::vector<float> cuts{kScreenEdge, kSideWindow, OnCabinSideAt(cabin.lastPillar), RearWindowEdge()};
-        for (const float pillar : cabin.pillars) cuts.insert(cuts.end(), {OnCabinSideAt(pillar + 0.04f), OnCabinSideAt(pillar - 0.04f)});
+        for (const float pillar : cabin.pillars)
+            cuts.insert(cuts.end(), {OnCabinSideAt(pillar + kHalfPillar), OnCabinSideAt(pillar - kHalfPillar)});
         const std::vector<float> arounds = cabinBase.Columns(cuts, spacing);
-        const float longest = std::max(glm::distance(CabinPoint(0, 0), CabinPoint(0, 1)), glm::distance(CabinPoint(3, 0), CabinPoint(3, 1)));
+        const float longest =
+            std::max(glm::distance(CabinPoint(0, 0), CabinPoint(0, 1)), glm::distance(CabinPoint(3, 0), CabinPoint(3, 1)));
         std::vector<float> ups = Filled({0, cabin.glassFrom, kWindowTop, 1}, spacing / longest);
         ups.insert(ups.end(), {1.33f, 1.67f, 2});
 
@@ -355,7 +370,8 @@ private:
     Cell WindowSill(Vector3 from, Vector3 to) const {
         const auto in = [&](Vector3 foot, float share, float rise) {
             const float middle = (spec.cabin.front + spec.cabin.rear) / 2;
-            return Corner{{foot.x * (1 - share * 0.18f), foot.y + rise, foot.z + share * 0.14f * (middle - foot.z) / (spec.cabin.front - middle)}};
+            return Corner{
+                {foot.x * (1 - share * 0.18f), foot.y + rise, foot.z + share * 0.14f * (middle - foot.z) / (spec.cabin.front - middle)}};
         };
         return {in(from, 0.3f, 0.028f), in(from, 1, 0.03f), in(to, 1, 0.03f), in(to, 0.3f, 0.028f)};
     }
@@ -371,7 +387,7 @@ private:
             door.Pebble(kPaint, at({}), {0.2f, 0.13f, 0.12f}, 0.85f);
             door.Pebble(kTrim, at({0, 0, -0.045f}), {0.185f, 0.118f, 0.05f}, 0.5f);
             door.Box(kChrome, at({0, 0, -0.07f}), {0.14f, 0.08f, 0.006f});
-            door.Pebble(kTrim, at({-0.09f, -0.055f, 0}), {0.16f, 0.035f, 0.06f}, 0.6f);
+            door.Pebble(kTrim, at({-0.11f, -0.06f, 0}), {0.22f, 0.045f, 0.06f}, 0.6f);
         }
     }
 
@@ -393,47 +409,71 @@ private:
 
     // ---- What shows when parts are gone. It keeps its distance from the skin, so that a dent does not lay it bare.
 
-    static constexpr float kChassisInset = 0.24f;  // m behind nose and tail
+    // Within the wheels, a hand's breadth within the bumpers, and out to the sills.
+    float FloorHalfWidth(float z) const {
+        const auto opens = [z](const BodySurface::Arch& arch) { return std::abs(z - arch.z) < arch.radius; };
+        if (std::ranges::any_of(skin.arches, opens)) return spec.halfWidth - kWellDepth;
+        const bool behindBumper =
+            (z > skin.arches.front().z && spec.cuts.frontBumper > 0) || (z < skin.arches.back().z && spec.cuts.rearBumper > 0);
+        return skin.At(OnSideAt(z), spec.sill.At(z)).x - (behindBumper ? 0.12f : 0.01f);
+    }
 
-    float ChassisHalfWidth(float z) const {
-        const bool inWell = std::ranges::any_of(skin.arches, [z](const auto& arch) { return std::abs(z - arch.z) < arch.radius; });
-        return inWell ? spec.halfWidth - kWellDepth : skin.At(OnSideAt(z), spec.sill.At(z)).x - (z > skin.arches.front().z || z < skin.arches.back().z ? 0.12f : 0.01f);
+    // A point at a share of the way from the floor to just below the deck
+    Corner InChassis(float x, float up, float z) const {
+        return {{x, Mix(spec.sill.At(z) + 0.02f, spec.shoulder.At(z) - 0.05f, up) - originHeight, z}};
     }
 
     void AddFloor() {
+        const float inner = spec.halfWidth - kWellDepth;
         std::vector<float> stations{spec.rear + kChassisInset, spec.front - kChassisInset};
         for (const BodySurface::Arch& arch : skin.arches) stations.insert(stations.end(), {arch.z - arch.radius, arch.z + arch.radius});
         stations = Filled(stations, 2 * spacing);
         for (std::size_t i = 0; i + 1 < stations.size(); ++i) {
-            const float middle = (stations[i] + stations[i + 1]) / 2, inner = spec.halfWidth - kWellDepth;
-            const float xs[]{0, inner / 3, 2 * inner / 3, inner, std::max(inner, ChassisHalfWidth(middle))};
-            const Sheet strip(std::size(xs), 2, [&](int column, int row) {
-                return Corner{{xs[column], spec.sill.At(stations[i + row]) + 0.02f - originHeight, stations[i + row]}};
-            });
-            AddFittings(Panel::Chassis, kUnderbody, strip);
+            const float xs[]{0, inner / 2, inner, std::max(inner, FloorHalfWidth((stations[i] + stations[i + 1]) / 2))};
+            AddFittings(Panel::Chassis, kUnderbody,
+                        Sheet(std::size(xs), 2, [&](int column, int row) { return InChassis(xs[column], 0, stations[i + row]); }));
         }
     }
 
-    // Walls across the body: behind the bumpers, and between the cabin and what lies before and behind it.
-    void AddBulkheads() {
-        const auto add = [this](float z, float up) {
-            const float halfWidth = ChassisHalfWidth(z) - 0.03f, low = spec.sill.At(z) + 0.02f, high = Mix(low, spec.shoulder.At(z) - 0.05f, up);
-            const Sheet wall(5, 4, [&](int column, int row) {
-                return Corner{{halfWidth * static_cast<float>(column) / 4, Mix(low, high, static_cast<float>(row) / 3) - originHeight, z}};
-            });
-            AddFittings(Panel::Chassis, kUnderbody, wall);
-        };
-        if (spec.cuts.frontBumper > 0) add(spec.front - kChassisInset, spec.cuts.frontBumper + 0.1f);
-        if (spec.cuts.rearBumper > 0) add(spec.rear + kChassisInset, spec.cuts.rearBumper + 0.1f);
-        if (spec.cuts.hood > 0) add(spec.cabin.front - 0.02f, 1);
-        if (spec.cuts.trunk > 0) add(spec.cabin.rear + 0.1f, 1);
+    // An upright wall between two places, seen from above, and two shares of the height
+    void AddWall(Vector2 from, Vector2 to, float low, float high) {
+        constexpr int kSteps = 4;
+        AddFittings(Panel::Chassis, kUnderbody, Sheet(kSteps + 1, kSteps + 1, [&](int column, int row) {
+                        const Vector2 place = Mix(from, to, static_cast<float>(column) / kSteps);
+                        return InChassis(place.x, Mix(low, high, static_cast<float>(row) / kSteps), place.y);
+                    }));
+    }
+
+    // Behind a bumper: across the end, and from there to the wheel's well.
+    void AddBacking(float end, float well, float bumperTop) {
+        if (bumperTop <= 0) return;
+        const Vector2 corner(FloorHalfWidth(end), end);
+        AddWall({0, end}, corner, 0, bumperTop + 0.25f);
+        AddWall(corner, {FloorHalfWidth(well), well}, 0, bumperTop + 0.25f);
+    }
+
+    // Between the cabin and what lies before or behind it. Above the wheels it is as wide as the body.
+    void AddBulkhead(float z) {
+        constexpr float kAboveWheels = 0.62f;
+        AddWall({0, z}, {FloorHalfWidth(z) - 0.03f, z}, 0, kAboveWheels);
+        AddWall({0, z}, {spec.halfWidth - 0.12f, z}, kAboveWheels, 1);
+    }
+
+    void AddWalls() {
+        const BodySurface::Arch &front = skin.arches.front(), &rear = skin.arches.back();
+        AddBacking(spec.front - kChassisInset, front.z + front.radius + 0.001f, spec.cuts.frontBumper);
+        AddBacking(spec.rear + kChassisInset, rear.z - rear.radius - 0.001f, spec.cuts.rearBumper);
+        if (spec.cuts.hood > 0) AddBulkhead(spec.cabin.front - 0.02f);
+        if (spec.cuts.trunk > 0) AddBulkhead(spec.cabin.rear + 0.04f);
     }
 
     void AddEngine() {
-        if (spec.cuts.hood <= 0) return;
+        if (!spec.frontEngine) return;
         const float rear = spec.cabin.front + 0.1f, length = spec.front - 0.6f - rear, z = rear + length / 2;
         const float low = spec.sill.At(z) + 0.06f, top = spec.shoulder.At(rear + length) - 0.12f;
-        const auto add = [this](BodyPart part, Vector3 center, Vector3 size) { AddBlock({part, center, size, 0.025f, 0, center.x > 0, Panel::Chassis}); };
+        const auto add = [this](BodyPart part, Vector3 center, Vector3 size) {
+            AddBlock({part, center, size, 0.025f, 0, center.x > 0, Panel::Chassis});
+        };
         add(kUnderbody, {0, (low + top) / 2, z}, {0.56f, top - low, length});
         add(kCastMetal, {0.13f, top + 0.02f, z}, {0.17f, 0.09f, length - 0.06f});
         add(kTrim, {0.41f, top - 0.04f, rear + 0.15f}, {0.18f, 0.16f, 0.26f});
@@ -479,7 +519,7 @@ private:
     PanelMesh FinishPanel(Panel panel) {
         Piece& piece = PieceOf(panel);
         const Bounds box = (piece.sheet.Empty() ? piece.fittings : piece.sheet).Extent();
-        if (panel < Panel::Shell) piece.sheet.Hem(kUnderbody, kShutGap, kFlangeDepth);
+        if (panel < Panel::Shell) piece.sheet.Hem(kTrim, kShutGap, kFlangeDepth);
         piece.sheet.Add(piece.fittings);
         piece.sheet.Add(piece.glow);
 
@@ -489,8 +529,6 @@ private:
             looks.push_back({.submesh = PanelMesh::kFirstLensSlot + lens, .overlay = true});
         return {panel, piece.sheet.Finish(kSmoothUpTo, looks), piece.lenses, HingeOf(panel, box), box};
     }
-
-    static constexpr float kWindowTop = 0.96f;  // 0..1 of the cabin's wall
 
     const BodySpec& spec;
     const BodySurface& skin;

@@ -108,6 +108,7 @@ struct BodySpec {
     float archFlare = 0.015f;      // m that the arches stand out
     bool cladding = false;         // black sills
     bool twoTone = false;          // the second paint below the windows
+    bool frontEngine = true;       // it shows when the bonnet is gone
     std::string plate = "ZE 417";  // digits and the letters A E H K L P Z
     std::vector<Inlay> inlays;     // each on both sides, unless it crosses the middle
     std::vector<Block> blocks;

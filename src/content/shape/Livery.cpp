@@ -43,7 +43,8 @@ float Wave(float metres, float period) { return std::abs(2 * glm::fract(metres /
 float Brightness(BodyPart part, const Spot& spot, bool round) {
     const float up = spot.fromMiddle.y / spot.half.y, edge = Mix(0.45f, 1, spot.depth / 0.006f);
     if (part == kGrille) {
-        const float lattice = std::max(Wave(spot.fromMiddle.x + 1.7f * spot.fromMiddle.y, 0.05f), Wave(spot.fromMiddle.x - 1.7f * spot.fromMiddle.y, 0.05f));
+        const float lattice =
+            std::max(Wave(spot.fromMiddle.x + 1.7f * spot.fromMiddle.y, 0.05f), Wave(spot.fromMiddle.x - 1.7f * spot.fromMiddle.y, 0.05f));
         return Mix(0.12f, 1, (lattice - 0.6f) * 4) * Mix(0.3f, 1, spot.depth / 0.03f);
     }
     if (part == kChrome) return 0.88f + 0.12f * up;
@@ -52,7 +53,8 @@ float Brightness(BodyPart part, const Spot& spot, bool round) {
     if (!round) return edge * (0.86f + 0.14f * Wave(spot.fromMiddle.x, 0.018f) * Wave(spot.fromMiddle.y, 0.018f) - 0.08f * up * up);
 
     const float radius = glm::length(spot.fromMiddle / spot.half);  // a bowl that mirrors the sky in its lower half, round a bulb
-    return edge * Mix(0.55f + 0.45f * SmoothStep(std::abs(radius - 0.45f) * 5), 0.6f, 0.5f * radius * (1 + up)) * (0.92f + 0.08f * Wave(radius, 0.2f));
+    return edge * Mix(0.55f + 0.45f * SmoothStep(std::abs(radius - 0.45f) * 5), 0.6f, 0.5f * radius * (1 + up)) *
+           (0.92f + 0.08f * Wave(radius, 0.2f));
 }
 
 // Metal, roughness and clear coat
@@ -179,7 +181,7 @@ Finish content::FinishOf(BodyPart part, Color secondPaint) {
         case kGrille: return {Coating::Matt, {0.2f, 0.2f, 0.21f, 1}};
         case kChrome: return {Coating::Polished, {0.8f, 0.81f, 0.83f, 1}};
         case kPlate: return {Coating::Plastic, {0.8f, 0.8f, 0.76f, 1}};
-        case kUnderbody: return {Coating::Matt, {0.07f, 0.07f, 0.075f, 1}};
+        case kUnderbody: return {Coating::Matt, {0.13f, 0.13f, 0.135f, 1}};
         case kCastMetal: return {Coating::Plastic, {0.33f, 0.34f, 0.35f, 1}};
         case kInterior: return {Coating::Upholstery, {0.26f, 0.26f, 0.27f, 1}};
         case kLining: return {Coating::Upholstery, {0.7f, 0.67f, 0.62f, 1}};
@@ -197,13 +199,8 @@ Finish content::FinishOf(BodyPart part, Color secondPaint) {
 }
 
 Frame Frame::Of(const Inlay& inlay, const Ring& outline) {
-    return {outline.Metres(outline.Around(inlay.from)),
-            outline.Metres(outline.Around(inlay.to)),
-            inlay.low,
-            inlay.high,
-            inlay.lowEnd > 0 ? inlay.lowEnd : inlay.low,
-            inlay.highEnd > 0 ? inlay.highEnd : inlay.high,
-            inlay.round};
+    return {outline.Metres(outline.Around(inlay.from)),  outline.Metres(outline.Around(inlay.to)),       inlay.low,  inlay.high,
+            inlay.lowEnd > 0 ? inlay.lowEnd : inlay.low, inlay.highEnd > 0 ? inlay.highEnd : inlay.high, inlay.round};
 }
 
 Livery content::PaintLivery(const BodySpec& spec, const BodySurface& skin) { return Painter(spec, skin).Paint(); }

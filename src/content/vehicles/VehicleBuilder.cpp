@@ -198,6 +198,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     const VehicleLooks looks = AddBodyLooks(root, spec);
     auto& car = root.Add<ZELK_CarController>();
     AddAxles(root, spec);
+    AddFarWheels(root, spec, looks);
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root, spec);

@@ -15,6 +15,7 @@ ZELK_CarController& BuildVehicle(const VehicleSpec& spec);  // a template
 
 VehicleLooks AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);  // its steps that are seen
 void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
+void AddFarWheels(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);
 void AddDamage(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);
 
 void AddLights(engine::SceneObject& root, const VehicleLooks& looks);

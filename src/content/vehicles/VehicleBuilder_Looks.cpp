@@ -26,7 +26,9 @@ constexpr const char* kPanelNames[]{"Bumper_F", "Hood",  "Door_FL", "Door_FR",  
                                     "Bumper_R", "Shell", "Fenders", "Quarters", "Chassis", "Cabin",       "Boom"};
 static_assert(std::size(kPanelNames) == static_cast<std::size_t>(Panel::Count));
 
-constexpr float kFarShare = 0.085f;  // of the screen's height, below which the coarse body stands in for the panels
+// Shares of the screen's height below which a coarse body stands in for the panels, and one mesh for the wheels: for a saloon, at
+// about 40 m and 70 m.
+constexpr float kCoarseBody = 0.07f, kCoarseWheels = 0.04f;
 
 std::vector<BodySurface::Arch> ArchesOf(const VehicleSpec& spec) {
     std::vector<BodySurface::Arch> arches;
@@ -56,6 +58,25 @@ Bounds ColliderOf(const PanelMesh& part, const VehicleSpec& spec) {
     hull.Grow(-0.04f);
     half = glm::min(half, hull.Half());
     return {Bounds(hull.Center(), hull.Half() - half).Nearest(center), half};
+}
+
+// All wheels at rest, as drums with a light disc on each side.
+std::shared_ptr<Mesh> BuildFarWheels(const VehicleSpec& spec) {
+    constexpr int kSteps = 10;
+    constexpr float kRadii[]{0, 0.62f, 1, 1, 0.62f, 0};  // from the right of a wheel over its tread to its left
+    const MeshBuilder::Look looks[]{{.color = {0.16f, 0.16f, 0.17f, 1}}, {.color = {0.4f, 0.41f, 0.43f, 1}}};
+    MeshBuilder wheels;
+    for (const AxleSpec& axle : spec.axles) {
+        const Vector3 hub(axle.halfTrack, spec.wheels.radius - spec.originHeight, axle.z);
+        const float halfWidth = spec.wheels.width * (axle.twinTyres ? 0.9f : 0.5f);
+        const auto point = [&](int step, int ring) {
+            const Vector3 spoke = TurnAbout(kRight, 360.0f / kSteps * static_cast<float>(step % kSteps)) * kUp;
+            return hub + kRight * (ring < 3 ? halfWidth : -halfWidth) + spoke * spec.wheels.radius * kRadii[ring];
+        };
+        wheels.Grid(kSteps, static_cast<int>(std::size(kRadii)) - 1, point, [](int, int ring) { return ring == 0 || ring == 4; });
+    }
+    wheels.Mirror();
+    return wheels.Finish(60, looks);
 }
 
 // The bonnet's middle swells to a dome.
@@ -144,7 +165,7 @@ private:
         auto& far = body.AddChild("Far Body").Add<MeshVisual>();
         far.mesh = BuildFarBody(spec.body, skin, spec.originHeight);
         far.materials = {paint};
-        body.Add<DetailLevels>().levels = {{kFarShare, near}, {0, {&far}}};
+        body.Add<DetailLevels>().levels = {{kCoarseBody, near}, {kCoarseWheels, {&far}}, {0, {&far}}};
     }
 
     void AddSpareWheel() {
@@ -198,4 +219,18 @@ void content::AddWheelLooks(SceneObject& models, const VehicleSpec& spec) {
         visual.mesh = mesh;
         visual.materials = materials;
     }
+}
+
+void content::AddFarWheels(SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks) {
+    std::vector<DetailLevels::Level>& levels = looks.body->Get<DetailLevels>()->levels;
+    root.FindChild("Wheel Models")
+        ->Each<Visual>(
+            [&](Visual& wheel) {
+                for (const int level : {0, 1}) levels[level].visuals.emplace_back(&wheel);
+            },
+            Inactive::Include);
+    auto& far = root.AddChild("Far Wheels").Add<MeshVisual>();
+    far.mesh = BuildFarWheels(spec);
+    far.materials = {Plain(Color{1}, 0.7f)};
+    levels.back().visuals.emplace_back(&far);
 }
