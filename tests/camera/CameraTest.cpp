@@ -5,6 +5,7 @@
 #include "camera/ZELK_FixedCamera.h"
 #include "camera/ZELK_HoodCamera.h"
 #include "camera/ZELK_WheelCamera.h"
+#include "effects/particles/ZELK_Exhaust.h"
 #include "engine/audio/LowPassFilter.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Cube.h"
@@ -106,6 +107,7 @@ TEST_F(ChaseView, FramesEveryVehicle) {
 TEST_F(ChaseView, HoldsTheCarStillInThePicture) {
     Time::frameLength = 1.0f / 60;  // frames and physics steps drift past each other
     rig.TPSShake = false;
+    driver.car.Host().Each<ZELK_Exhaust>([](ZELK_Exhaust& tip) { tip.triggerCameraShake = false; });
     driver.inputs->throttleInput = 1;
     Vector3 place = CarInPicture(), movement;
     float roughest = 0;  // m per frame, from one frame to the next

@@ -15,6 +15,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
+#include "engine/render/Graphics.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasInput.h"
 #include "vehicle/base/ZELK_Events.h"
@@ -62,6 +63,7 @@ TestWorld::TestWorld()
            .showFrame = &Physics::ShowFrame,
            .handlePointers = &CanvasInput::HandleEvents,
            .layout = &Canvas::LayOutAll,
+           .draw = &Graphics::DrawFrame,
            .mixSound = &Audio::MixFrame}) {
     static const bool registered = (content::RegisterContent(), true);
     static_cast<void>(registered);

@@ -7,7 +7,6 @@
 #include "content/materials/Grass.glsl.h"
 #include "content/materials/Lens.glsl.h"
 #include "content/materials/Paint.glsl.h"
-#include "content/materials/Smoke.glsl.h"
 #include "content/materials/Tyre.glsl.h"
 
 using namespace engine;
@@ -38,7 +37,11 @@ Shader SurfaceShaders::Glow() {
             .blend = Shader::Blend::Add,
             .lit = false,
             .shownBy = "_EmissionColor",
-            .properties = {{"_EmissionColor", Color{0}}, {"_EMISSION", Color{0}}, {"_LiveryFrame", Color{0}}, {"_Span", Color{0}}, {"_Heights", Color{0}}},
+            .properties = {{"_EmissionColor", Color{0}},
+                           {"_EMISSION", Color{0}},
+                           {"_LiveryFrame", Color{0}},
+                           {"_Span", Color{0}},
+                           {"_Heights", Color{0}}},
             .textures = {"_LiveryColor"},
             .surface = glsl::kGlow};
 }
@@ -68,10 +71,6 @@ Shader SurfaceShaders::Asphalt() {
 
 Shader SurfaceShaders::Grass() {
     return {.name = "Grass", .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}}, .surface = glsl::kGrass};
-}
-
-Shader SurfaceShaders::Smoke() {
-    return {.name = "Smoke", .blend = Shader::Blend::Fade, .properties = {{"_BaseColor", Color{1}}}, .surface = glsl::kSmoke};
 }
 
 }

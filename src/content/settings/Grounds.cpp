@@ -2,7 +2,9 @@
 
 #include <string>
 
+#include "content/effects/EffectTemplates.h"
 #include "content/sound/TireSounds.h"
+#include "effects/particles/ZELK_Skidmarks.h"
 #include "engine/core/Assets.h"
 #include "engine/physics/PhysicsMaterial.h"
 #include "vehicle/settings/ZELK_GroundMaterials.h"
@@ -58,6 +60,8 @@ void content::AddGrounds() {
             const SkidSound skid = MakeSkidSound(static_cast<Ground>(i));
             ground.groundSound = skid.clip;
             ground.volume = skid.volume;
+            ground.groundParticles = BuildGroundParticles(static_cast<Ground>(i));
+            ground.skidmark = BuildSkidmarks(static_cast<Ground>(i));
         }
         auto& field = asset.terrainFrictions.emplace_back();
         field.groundMaterial = FieldMaterial();

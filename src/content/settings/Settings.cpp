@@ -1,6 +1,7 @@
 #include "content/settings/Settings.h"
 
 #include "camera/ZELK_Camera.h"
+#include "content/effects/EffectTemplates.h"
 #include "content/effects/LightMaterials.h"
 #include "content/panels/DrivingPanels.h"
 #include "content/scenes/Cameras.h"
@@ -107,6 +108,7 @@ void content::AddSettings() {
         settings.behaviorTypes = {Balanced(), Drift(), Race(), Arcade()};
         AddSounds(settings);
         settings.ZELKMainCamera = &BuildPlayerCamera();
+        AddEffectTemplates(settings);
         SetLightMaterials(settings);
         settings.ZELKTelemetry = &BuildTelemetry();
         settings.mobileControllerEnabled = engine::Screen::mobile;

@@ -6,6 +6,7 @@
 #include <numbers>
 #include <utility>
 
+#include "engine/math/Rotation.h"
 #include "engine/render/Mesh.h"
 
 using engine::Vector3;
@@ -145,6 +146,24 @@ void content::MeshBuilder::Pebble(int part, Vector3 center, Vector3 size, float 
         [part](int, int) { return part; });
 }
 
+// Each ring is the one before it, turned by as little as the line turns (parallel transport), so that the tube does not twist.
+void content::MeshBuilder::Tube(int part, std::span<const Vector3> line, float radius, int sides) {
+    const int last = static_cast<int>(line.size()) - 1;
+    std::vector<engine::Quaternion> rings;
+    engine::Quaternion ring;
+    for (int i = 0; i <= last; ++i) {
+        const Vector3 along =
+            engine::NormalizedOrZero(line[i] - line[std::max(i - 1, 0)]) + engine::NormalizedOrZero(line[std::min(i + 1, last)] - line[i]);
+        rings.push_back(ring = engine::TurnFromTo(ring * engine::kForward, along) * ring);
+    }
+    const auto point = [&](int column, int row) {
+        const int i = std::clamp(row - 1, 0, last);
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(column % sides) / static_cast<float>(sides);
+        return i == row - 1 ? line[i] + rings[i] * Vector3(std::sin(angle), std::cos(angle), 0) * radius : line[i];
+    };
+    Grid(sides, last + 2, point, [part](int, int) { return part; });
+}
+
 void content::MeshBuilder::Add(const MeshBuilder& other) { faces.insert(faces.end(), other.faces.begin(), other.faces.end()); }
 
 void content::MeshBuilder::Move(engine::Quaternion turn, Vector3 to) {
@@ -195,7 +214,8 @@ void content::MeshBuilder::Hem(int part, float gap, float depth) {
         const int place = places.ofCorner[corner];
         return at(corner).position + engine::NormalizedOrZero(2.0f * down[place] + back[place]) * depth;
     };
-    for (const int corner : open) Quad(part, at(following(corner)).position, at(corner).position, folded(corner), folded(following(corner)));
+    for (const int corner : open)
+        Quad(part, at(following(corner)).position, at(corner).position, folded(corner), folded(following(corner)));
 }
 
 engine::Bounds content::MeshBuilder::Extent() const {

@@ -42,13 +42,14 @@ public:
     void Quad(int part, const Cell& cell);
     void Grid(int columns, int rows, const Point& point, const PartOf& partOf);  // cells; seen with columns to the right, rows upward
     void Box(int part, engine::Vector3 center, engine::Vector3 size, float bevel = 0);     // m
-    void RoundedBox(int part, engine::Vector3 size, float radius, float spacing);  // m; about the origin, as a grid that can dent
+    void RoundedBox(int part, engine::Vector3 size, float radius, float spacing);          // m; about the origin, as a grid that can dent
     void Pebble(int part, engine::Vector3 center, engine::Vector3 size, float roundness);  // m; 1: an ellipsoid, toward 0: a box
+    void Tube(int part, std::span<const engine::Vector3> line, float radius, int sides = 8);  // m; closed at both ends
 
     void Add(const MeshBuilder& other);
     void Move(engine::Quaternion turn, engine::Vector3 to);
-    void Flip();    // what was seen from outside is seen from within
-    void Mirror();  // adds what there is once more, left and right exchanged
+    void Flip();                                 // what was seen from outside is seen from within
+    void Mirror();                               // adds what there is once more, left and right exchanged
     void Hem(int part, float gap, float depth);  // m; draws the open edges back by the gap, and folds a flange inward along them
 
     bool Empty() const { return faces.empty(); }

@@ -202,6 +202,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root, spec);
+    AddEffects(root, spec, looks);
     AddLights(root, looks);
     AddSound(root, spec);
     AddDamage(root, spec, looks);  // after the lamps, which it lists

@@ -23,6 +23,11 @@ struct HullBox {
     engine::Vector3 center, size;  // m
 };
 
+struct ExhaustSpec {
+    engine::Vector3 mouth;  // m from the origin on the road below the vehicle's
+    engine::Vector3 outward = -engine::kForward;
+};
+
 // All that makes one vehicle differ from another. BuildVehicle turns it into a template.
 struct VehicleSpec {
     std::string name;
@@ -61,6 +66,11 @@ struct VehicleSpec {
     engine::Vector3 spareWheel;                        // m, on the tail; zero: out of sight
     engine::Vector3 eye{-0.36f, 0.72f, -0.1f};         // m, the driver's: the view from within
     engine::Vector3 wheelCamera{-1.35f, 0.2f, -0.2f};  // m, the view along the wheels
+
+    std::vector<ExhaustSpec> exhausts;
+    bool backfires = true;          // a petrol engine spits flame when the throttle is released near its shift point
+    bool showsRunningGear = false;  // frame and suspension are modelled, and a key hides the body
+    engine::Color calipers{0.25f, 0.25f, 0.26f, 1};
 
     float hitch = 0;  // m behind the origin, where a trailer is coupled; 0: none
     bool ai = false;  // drives by itself

@@ -79,6 +79,7 @@ VehicleSpec content::Sedan() {
                        {kChrome, Side(-0.92f), Side(-1.12f), 0.833f, 0.857f}},
             .blocks = {{kChrome, {0.48f, 0.35f, -2.22f}, {0.13f, 0.055f, 0.14f}, 0.025f, 0, true, Panel::RearBumper}},  // exhausts
         },
+        .exhausts = {{{-0.48f, 0.35f, -2.3f}}, {{0.48f, 0.35f, -2.3f}}},
     };
 }
 
@@ -138,6 +139,8 @@ VehicleSpec content::Coupe() {
         .spokes = 7,
         .eye = {-0.36f, 0.52f, 0.02f},
         .wheelCamera = {-1.35f, 0.15f, -0.3f},
+        .exhausts = {{{-0.2f, 0.36f, -2.18f}}, {{0.2f, 0.36f, -2.18f}}},
+        .calipers = {0.75f, 0.04f, 0.03f, 1},
     };
 }
 
@@ -214,6 +217,8 @@ VehicleSpec content::OffRoader() {
         .spareWheel = {0, 0.43f, -2.22f},
         .eye = {-0.38f, 0.92f, -0.1f},
         .wheelCamera = {-1.45f, 0.25f, -0.25f},
+        .exhausts = {{{0.56f, 0.44f, -2.2f}}},
+        .showsRunningGear = true,
         .hitch = 2.4f,
     };
 }
@@ -279,11 +284,14 @@ VehicleSpec content::Minibus() {
                        {kChrome, Front(0), Rear(0), 1.11f, 1.135f},
                        {kGrille, Side(-2.1f), Side(-2.35f), 0.85f, 1.02f}},
             .blocks = {{kChrome, {0, 0.42f, 2.57f}, {1.8f, 0.14f, 0.14f}, 0.05f, 0, false, Panel::FrontBumper},
-                       {kChrome, {0, 0.42f, -2.6f}, {1.8f, 0.14f, 0.12f}, 0.05f, 0, false, Panel::RearBumper}},
+                       {kChrome, {0, 0.42f, -2.6f}, {1.8f, 0.14f, 0.12f}, 0.05f, 0, false, Panel::RearBumper},
+                       {kChrome, {0.6f, 0.3f, -2.48f}, {0.06f, 0.06f, 0.32f}, 0.02f}},  // exhaust
         },
         .spokes = 10,
         .eye = {-0.45f, 1.3f, 1.5f},
         .wheelCamera = {-1.5f, 0.25f, 0.05f},
+        .exhausts = {{{0.6f, 0.3f, -2.65f}}},
+        .backfires = false,
     };
 }
 
@@ -362,6 +370,8 @@ VehicleSpec content::RecoveryTruck() {
         .spokes = 8,
         .eye = {-0.5f, 1.55f, 1.15f},
         .wheelCamera = {-1.9f, 0.35f, 0.6f},
+        .exhausts = {{{1.02f, 3.26f, 0.4f}, engine::kUp}},
+        .backfires = false,
     };
 }
 // clang-format on

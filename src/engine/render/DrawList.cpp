@@ -180,13 +180,22 @@ void DrawList::CollectDecals() {
     }
 }
 
+// One draw for each material, its particles from far to near.
 void DrawList::CollectParticles() {
-    for (ParticleSystem* system : ParticleSystem::All()) {
-        if (!(view.layers >> system->Host().layer & 1)) continue;
-        const Vector3 fromEye = system->Host().Position() - view.eye;
-        Item item{.toEye = Matrix4(1), .distance = glm::dot(fromEye, fromEye)};
-        item.mesh = system->Shape(view);
-        if (item.mesh) Add(item, {&system->material, 1}, true, false);
+    for (ParticleBatch& batch : particleBatches) batch.billboards.clear();
+    for (const ParticleSystem* system : ParticleSystem::All()) {
+        if (system->Count() == 0 || !(view.layers >> system->Host().layer & 1)) continue;
+        auto batch = std::ranges::find(particleBatches, system->material, &ParticleBatch::material);
+        if (batch == particleBatches.end()) batch = particleBatches.insert(batch, {.material = system->material});
+        system->AddBillboards(view, batch->billboards);
+    }
+    particleBatches.remove_if([](const ParticleBatch& batch) { return batch.material.use_count() <= 1; });  // nobody else has it any more
+
+    for (ParticleBatch& batch : particleBatches) {
+        std::ranges::sort(batch.billboards, std::greater(), [](const Billboard& one) { return glm::dot(one.center, one.center); });
+        batch.quads.Clear();
+        for (const Billboard& billboard : batch.billboards) batch.quads.Add(billboard);
+        if (Mesh* mesh = batch.quads.Finish()) Add({.mesh = mesh, .toEye = Matrix4(1)}, {&batch.material, 1}, true, false);
     }
 }
 
@@ -201,7 +210,7 @@ void DrawList::CollectFlares() {
 
         const Vector3 center = lamp - 0.5f * NormalizedOrZero(lamp);  // before the lamp's own glass, but behind walls
         const float half = 0.5f * flare->size / view.HeightShare(view.eye + center, 1);
-        flares.Add(center, right * half, up * half, light->color * flare->intensity);
+        flares.Add({center, right * half, up * half, light->color * flare->intensity});
     }
     if (Mesh* mesh = flares.Finish()) Add({.mesh = mesh, .toEye = Matrix4(1)}, {&FlareMaterial(), 1}, true, false);
 }

@@ -3,8 +3,10 @@
 #include "engine/core/Application.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "engine/render/Billboards.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/ParticleSystem.h"
+#include "engine/render/View.h"
 
 using namespace engine;
 
@@ -28,6 +30,14 @@ struct Particles : testing::Test {
         int frames = 0;
         while (sparks.Playing() && frames < 100) app.RunFrame(), ++frames;
         return frames;
+    }
+
+    static std::vector<Billboard> Seen(const ParticleSystem& system) {
+        View view;
+        view.eye = {0, 0, -20};
+        std::vector<Billboard> billboards;
+        system.AddBillboards(view, billboards);
+        return billboards;
     }
 };
 
@@ -81,4 +91,33 @@ TEST_F(Particles, DoTheirStopActionWhenAllIsOver) {
     sparks.Play();
     for (int i = 0; i < 10; ++i) app.RunFrame();
     EXPECT_FALSE(ref);
+}
+
+TEST_F(Particles, AreBornEvenlyAlongTheWayButNotAlongATeleport) {
+    sparks.looping = true;
+    sparks.burst = 0;
+    sparks.rate = 100;
+    sparks.startSpeed = 0;
+    sparks.Play();
+    app.RunFrame();
+    for (const float x : {3.0f, 6.0f, 30.0f}) {
+        sparks.Host().SetPosition({x, 0, 0});
+        app.RunFrame();
+    }
+    std::vector<float> places;
+    for (const Billboard& billboard : Seen(sparks)) places.push_back(billboard.center.x);
+    std::ranges::sort(places);
+    ASSERT_GT(places.size(), 25);
+    for (std::size_t i = 1; i < places.size(); ++i) EXPECT_TRUE(places[i] - places[i - 1] < 0.31f || places[i] > 29.9f) << places[i];
+}
+
+TEST_F(Particles, DifferBetweenCopiesAndStayAboveTheirGround) {
+    sparks.direction = -kUp;
+    sparks.startSpeed = 20;
+    sparks.survey = [](const SceneObject&) { return ParticleSurroundings{.ground = Plane{kUp, 1}}; };
+    ParticleSystem& copy = World::Instantiate(sparks);
+    sparks.Emit(1), copy.Emit(1);
+    app.RunFrame(), app.RunFrame();
+    EXPECT_NE(Seen(sparks).at(0).center, Seen(copy).at(0).center);
+    EXPECT_NEAR(Seen(sparks).at(0).center.y, -1, 1e-4f);
 }

@@ -9,10 +9,12 @@
 #include "engine/render/shaders/Environment.glsl.h"
 #include "engine/render/shaders/Frame.glsl.h"
 #include "engine/render/shaders/Lighting.glsl.h"
+#include "engine/render/shaders/Lights.glsl.h"
 #include "engine/render/shaders/MeshVertex.glsl.h"
 #include "engine/render/shaders/Noise.glsl.h"
 #include "engine/render/shaders/OverlayFragment.glsl.h"
 #include "engine/render/shaders/OverlayVertex.glsl.h"
+#include "engine/render/shaders/Scattering.glsl.h"
 #include "engine/render/shaders/ShadowFragment.glsl.h"
 #include "engine/render/shaders/ShadowVertex.glsl.h"
 #include "engine/render/shaders/SkyFragment.glsl.h"
@@ -102,12 +104,23 @@ std::string Declare(const Shader& shader) {
 
 std::string Define(const std::string& name, int value) { return "#define " + name + " " + std::to_string(value) + "\n"; }
 
+// What every stage that lights something begins with.
+std::string SharedText(const Shader& shader) {
+    return Define("LIT_PER_VERTEX", shader.litPerVertex) + Define("MAX_LIGHTS", DrawList::kMaxLights) + glsl::kFrame + glsl::kEnvironment +
+           glsl::kLights;
+}
+
+std::string VertexStage(const Shader& shader) {
+    return (shader.litPerVertex ? SharedText(shader) + glsl::kScattering : Define("LIT_PER_VERTEX", false) + glsl::kFrame) +
+           glsl::kMeshVertex;
+}
+
 // The text of the surface becomes a function between its inputs and the lighting.
 std::string FragmentStage(const Shader& shader, bool decal) {
     return Define("LIT", shader.lit) + Define("OPAQUE", shader.blend == Shader::Blend::Solid) +
-           Define("ADDS", shader.blend == Shader::Blend::Add) + Define("DECAL", decal) + Define("MAX_LIGHTS", DrawList::kMaxLights) +
-           glsl::kFrame + glsl::kEnvironment + glsl::kNoise + glsl::kSurfaceInputs + Declare(shader) +
-           "void Describe(inout Surface surface) {" + kUnnamedText + shader.surface + "\n}" + glsl::kLighting;
+           Define("ADDS", shader.blend == Shader::Blend::Add) + Define("DECAL", decal) + SharedText(shader) + glsl::kNoise +
+           glsl::kSurfaceInputs + Declare(shader) + "void Describe(inout Surface surface) {" + kUnnamedText + shader.surface + "\n}" +
+           glsl::kLighting;
 }
 
 }
@@ -140,7 +153,7 @@ const ShaderPrograms& Renderer::Programs(const Shader& shader, bool decal) {
     programs = std::make_shared<ShaderPrograms>();
     programs->device = device;
 
-    programs->program = Link(shader.name, std::string(glsl::kFrame) + glsl::kMeshVertex, FragmentStage(shader, decal));
+    programs->program = Link(shader.name, VertexStage(shader), FragmentStage(shader, decal));
     if (!programs->program) return *programs;
 
     const unsigned program = *programs->program;

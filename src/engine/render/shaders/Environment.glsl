@@ -29,4 +29,3 @@ vec3 Surroundings(vec3 direction, float blur) {
     float hills = (1.0 - smoothstep(0.05 - blur, 0.12 + blur, direction.y)) * smoothstep(-0.12 - blur, -0.02 + blur, direction.y);
     return light * (1.0 - 0.5 * hills);
 }
-float Dither() { return (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0; }

@@ -1,24 +1,10 @@
 // The fragment stage of all surfaces: sun with shadow map, sky, tiled lights, clear coat and fog.
 
-const float kSunPower = 1.9, kSkyPower = 0.42;
-
-float Daylight() {
-    vec3 inside = shelterHalfSize - abs((eyeToShelter * vec4(fromEye, 1.0)).xyz);
-    return all(greaterThan(inside, vec3(0))) ? exp(-inside.z / shelterDepth) : 1.0;
-}
-
 float SunShadow(vec3 normal) {
-    if (shadowTexel == 0.0 || object[3].x == 0.0) return 1.0;
+    if (object[3].x == 0.0) return 1.0;
     // Asking a little above the surface keeps it from shadowing itself.
     vec3 place = fromEye + normal * shadowTexelMetres * (1.0 + 1.5 * (1.0 - max(dot(normal, toSun), 0.0)));
-    vec3 map = (eyeToShadow * vec4(place, 1.0)).xyz * 0.5 + 0.5;
-    vec2 fromMiddle = abs(map.xy * 2.0 - 1.0);
-    float fade = smoothstep(0.85, 1.0, max(fromMiddle.x, fromMiddle.y));
-    if (fade >= 1.0) return 1.0;
-    float t = shadowTexel * 0.9;
-    float lit = texture(shadowMap, map + vec3(-t, -0.4 * t, 0)) + texture(shadowMap, map + vec3(0.4 * t, -t, 0)) +
-                texture(shadowMap, map + vec3(t, 0.4 * t, 0)) + texture(shadowMap, map + vec3(-0.4 * t, t, 0));
-    return mix(lit * 0.25, 1.0, fade);
+    return SunShadowAt(place);
 }
 
 // What lies in the direction of a reflection: the probe's picture in its box, else the sky.
@@ -47,17 +33,6 @@ float Backscatter(vec3 n, vec3 l, float roughness) {
     return 0.55 * roughness * roughness * max(dot(l, toEye) - nl * nv, 0.0) * nl / max(nl, nv);
 }
 
-// How much of a light arrives, by the angle to its beam and by its distance; l points towards it.
-float Attenuation(Light light, vec3 l, float distanceSquared) {
-    float beam = 1.0;
-    if (light.cosine >= 0.0) {
-        vec3 inRoundBeam = normalize(l + light.stretch * dot(l, light.stretch));
-        beam = smoothstep(light.cosine, mix(light.cosine, 1.0, 0.8), -dot(inRoundBeam, light.direction));
-    }
-    float far2 = distanceSquared / (light.range * light.range), edge = max(1.0 - far2 * far2, 0.0);
-    return beam * edge * edge / (0.4 + 7.0 * far2);
-}
-
 // Fresnel and geometry terms of image-based specular light, by the analytic fit of Karis (2014).
 vec3 EnvironmentBrdf(vec3 f0, float roughness, float nv) {
     vec4 r = roughness * vec4(-1, -0.0275, -0.572, 0.022) + vec4(1, 0.0425, 1.04, -0.04);
@@ -73,10 +48,7 @@ void Illuminate(Surface s, out vec3 diffuse, out vec3 specular) {
     vec3 f0 = mix(vec3(0.04), color, s.metal), body = color * (1.0 - s.metal);
 
     float share = SunShadow(normalize(meshNormal));
-    vec3 upper = Paler(mix(skyHorizon, skyAbove, 0.35), 0.45);
-    vec3 sunlight = sun * (kSunPower * daylight * daylight);
-    vec3 lower = skyBelow * (1.0 + 2.4 * sunlight * max(toSun.y, 0.0));      // the ground throws sunlight up
-    vec3 sky = mix(shelterAmbient, mix(lower, upper, 0.5 + 0.5 * n.y) * kSkyPower, daylight);
+    vec3 sunlight = Sunlight(daylight), sky = Ambient(n.y, daylight);
     vec2 fromSun = DirectBrdf(n, toSun, s.roughness) * share;
     vec3 bounced = reflect(-toEye, n);
     diffuse = body * (sky + sunlight * fromSun.x);
@@ -108,7 +80,7 @@ void main() {
     distanceToEye = length(fromEye);
     toEye = -fromEye / distanceToEye;
     position = eye + fromEye;
-    daylight = Daylight();
+    daylight = Daylight(fromEye);
     Surface s = Surface(vec3(0.8), 1.0, 0.0, 0.6, 1.0, 0.0, vec3(0), normalize(meshNormal));
     if (!gl_FrontFacing) s.normal = -s.normal;
 #if DECAL
@@ -123,8 +95,11 @@ void main() {
     s.alpha *= decalBox[3].x;
 #endif
 
-    float clear = exp(-distanceToEye * fogDensity * 0.02);
-    vec3 fog = clear < 1.0 ? SkyLight(normalize(vec3(-toEye.x, max(-toEye.y, 0.03), -toEye.z)), 0.3) * daylight : vec3(0);
+#if LIT_PER_VERTEX
+    result = vec4(s.color * s.alpha, s.alpha);
+#else
+    float clear = Clearness(distanceToEye);
+    vec3 fog = clear < 1.0 ? FogColor(-toEye) * daylight : vec3(0);
 #if LIT
     vec3 diffuse, specular;
     Illuminate(s, diffuse, specular);
@@ -142,6 +117,7 @@ void main() {
   #else
     result = vec4(mix(ToneMap(fog), s.color + s.emission, clear) * s.alpha, s.alpha);
   #endif
+#endif
 #endif
     result.rgb += Dither() * result.a;
 }

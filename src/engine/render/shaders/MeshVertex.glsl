@@ -24,5 +24,8 @@ void main() {
     objectPosition = inPosition;
     uv = inUv;
     vertexColor = inColor;
+#if LIT_PER_VERTEX
+    vertexColor.rgb = Scatter(inColor.rgb, fromEye, inTangent.w);
+#endif
     gl_Position = eyeToClip * vec4(fromEye, 1.0);
 }

@@ -21,6 +21,7 @@ float Noise(vec2 p) {
     f = f * f * (3.0 - 2.0 * f);
     return mix(mix(Hash(i), Hash(i + vec2(1, 0)), f.x), mix(Hash(i + vec2(0, 1)), Hash(i + vec2(1, 1)), f.x), f.y);
 }
+float Dither() { return (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0; }
 // Thin fair-weather clouds on a flat ceiling that drifts with the wind.
 vec3 AddClouds(vec3 light, vec3 d, int octaves) {
     if (d.y <= 0.02) return light;

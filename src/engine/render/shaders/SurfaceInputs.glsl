@@ -12,18 +12,8 @@ in vec2 uv;
 #endif
 in vec4 vertexColor;
 uniform vec4 object[4];
-layout(binding = 0) uniform sampler2DShadow shadowMap;
 layout(binding = 1) uniform usampler2D tileLightMasks;
-struct Light {
-    vec3 position;          // from the eye, m
-    float range;            // m
-    vec3 color;
-    vec3 direction;
-    float cosine;           // of half the beam; below 0: to all sides
-    vec3 stretch;           // see DrawList::LightItem
-};
 layout(binding = 2) uniform samplerCube probe;
-layout(std140, binding = 1) uniform Lights { Light lights[MAX_LIGHTS]; };
 out vec4 result;
 
 struct Surface {
