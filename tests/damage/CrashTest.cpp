@@ -112,6 +112,19 @@ TEST(Crash, LoosensTheBumperAtSixtyAndTearsItOffAtAHundred) {
     }
 }
 
+TEST(Crash, TheWindLiftsALooseBonnetOnlyAtSpeed) {
+    TestWorld world;
+    Victim victim(world, content::Sedan());
+    ZELK_DetachablePart& bonnet = *victim.damage.parts.at(1);
+    bonnet.RestoreState(static_cast<float>(bonnet.loosePoint), false);
+    for (const float speed : {15.0f, 35.0f}) {
+        victim.Launch(kForward * speed);
+        world.RunSeconds(1.5f);
+        const float opening = AngleBetween(bonnet.Host().Rotation(), victim.car.Host().Rotation());
+        EXPECT_TRUE(speed < 20 ? opening < 3 : opening > 30) << opening << " degrees at " << speed;
+    }
+}
+
 TEST(Crash, AVehicleTurnsAsEasilyWithItsPartsAsWithout) {
     TestWorld world;
     Victim victim(world, content::Sedan());
