@@ -59,7 +59,7 @@ BehaviorType Drift() {
 
     preset.driftMode = preset.driftAngleLimiter = true;
     preset.driftAngleLimit = 25;
-    preset.driftAngleCorrectionFactor = 7.5f;
+    preset.driftAngleCorrectionFactor = 9;
     preset.driftForwardForceMultiplier = preset.driftSidewaysForceMultiplier = 1500;
     preset.driftMinSpeed = 10;
     preset.driftFullForceSpeed = 70;

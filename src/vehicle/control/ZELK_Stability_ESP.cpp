@@ -27,9 +27,7 @@ struct ZELK_Stability::YawMotion {
 
 void ZELK_Stability::StepESP() {
     const auto complete = [](const ZELK_Axle* axle) { return axle && axle->leftWheelCollider && axle->rightWheelCollider; };
-    if (!CarController()->Rigid() || !complete(frontAxle.get()) || !complete(rearAxle.get())) {
-        return ResetESP();
-    }
+    if (!CarController()->Rigid() || !complete(frontAxle.get()) || !complete(rearAxle.get())) return ResetESP();
 
     YawMotion yaw = MeasureYaw();
     if (yaw.speed < 4 || yaw.forward < 0) {
