@@ -8,8 +8,8 @@
 #include "camera/ZELK_PhotoMode.h"
 #include "effects/audio/ZELK_AudioCategory.h"
 #include "engine/math/Vector.h"
-#include "replay/ZELK_Recorder.h"
 #include "replay/ZELK_ReplayStartResult.h"
+#include "replay/recorder/ZELK_Recorder.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
@@ -18,7 +18,7 @@ class AudioGroup;
 }
 
 class ZELK_CarController;
-class ZELK_ReplayClip;
+struct ZELK_ReplayClip;
 
 // The way in for host code: everything that a game does with vehicles, in one place. Nothing here throws. What cannot be done,
 // because a vehicle is null or lacks a module, is left out with a warning that says so.

@@ -6,7 +6,7 @@
 #include "camera/ZELK_Camera.h"
 #include "damage/ZELK_Damage.h"
 #include "engine/core/World.h"
-#include "replay/ZELK_ReplayClip.h"
+#include "replay/clip/ZELK_ReplayClip.h"
 #include "tests/support/SmallCar.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"

@@ -10,6 +10,7 @@
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 #include "engine/ui/CanvasInput.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
@@ -22,6 +23,7 @@ void content::SceneKit::AddServices(SceneObject& scene) {
     scene.AddChild("Event System").Add<CanvasInput>();
     DayNight::AddTo(scene, DayNight::kAfternoon);
     AddCameras(scene);
+    scene.AddChild("Replay Director").Add<ZELK_ReplayDirector>().clipVehiclePrefabs = ZELK_DemoVehicles::Instance()->vehicles;
 }
 
 ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, Vehicle vehicle, Vector3 ground, Vector3 forward) {

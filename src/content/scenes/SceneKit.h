@@ -12,7 +12,7 @@ class ZELK_CarController;
 // What all scenes are made of.
 namespace content::SceneKit {
 
-void AddServices(engine::SceneObject& scene);  // vehicles and player, pointers, the clock with sun and sky, cameras
+void AddServices(engine::SceneObject& scene);  // vehicles and player, pointers, the clock with sun and sky, cameras, replay
 
 ZELK_CarController& AddVehicle(engine::SceneObject& scene, Vehicle vehicle, engine::Vector3 ground, engine::Vector3 forward);
 

@@ -8,6 +8,7 @@
 #include "content/sound/Sounds.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Screen.h"
+#include "replay/recorder/ZELK_Records.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
 using BehaviorType = ZELK_Settings::BehaviorType;
@@ -104,6 +105,7 @@ BehaviorType Arcade() {
 }
 
 void content::AddSettings() {
+    engine::Assets::Add<ZELK_Records>("ZELK_Records", [](ZELK_Records&) {});
     engine::Assets::Add<ZELK_Settings>("ZELK_Settings", [](ZELK_Settings& settings) {
         settings.behaviorTypes = {Balanced(), Drift(), Race(), Arcade()};
         AddSounds(settings);

@@ -21,7 +21,7 @@ void WriteIfChanged(AudioMixer& mixer, const char* parameter, float value, float
 
 bool ReplayRewinds() {
     const ZELK_ReplayDirector* const director = ZELK_ReplayDirector::Current();
-    return director && director->rewinding;
+    return director && director->IsRewinding();
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
@@ -22,6 +23,17 @@ constexpr const char* kNowhere = "/dev/null";  // as a folder: holds no file, an
 
 [[noreturn]] void Fail(const char* what, const fs::path& file) {
     throw fs::filesystem_error(what, file, std::error_code(errno, std::generic_category()));
+}
+
+[[noreturn]] void RemoveAndFail(const fs::path& unfinished, const fs::path& file) {
+    const int reason = errno;
+    std::remove(unfinished.c_str());
+    errno = reason;
+    Fail("Cannot write", file);
+}
+
+bool WriteAll(std::FILE* file, std::string_view bytes) {
+    return std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && std::fflush(file) == 0;
 }
 
 struct TemporaryFolder {
@@ -64,10 +76,11 @@ fs::path Files::MakeTemporaryFolder(std::string_view prefix) {
 }
 
 std::string Files::ReadText(const fs::path& path) {
+    std::string text;
+    text.reserve(fs::file_size(path));  // throws for devices and pipes, which may never end
+
     const File file(std::fopen(path.c_str(), "rb"), std::fclose);
     if (!file) Fail("Cannot read", path);
-
-    std::string text;
     char part[1 << 16];
     while (const std::size_t count = std::fread(part, 1, sizeof part, file.get())) text.append(part, count);
     if (std::ferror(file.get())) Fail("Cannot read", path);
@@ -84,14 +97,26 @@ void Files::WriteText(const fs::path& path, std::string_view text) {
     if (!file) Fail("Cannot write", path);
 
     // On the disk before it takes the old one's place, or a power cut could leave neither.
-    const bool written = std::fwrite(text.data(), 1, text.size(), file.get()) == text.size() && std::fflush(file.get()) == 0 &&
-                         fsync(fileno(file.get())) == 0;
-    if (!written || std::rename(unfinished.c_str(), path.c_str()) != 0) {
-        const int reason = errno;
-        std::remove(unfinished.c_str());
-        errno = reason;
-        Fail("Cannot write", path);
-    }
+    const bool written = WriteAll(file.get(), text) && fsync(fileno(file.get())) == 0;
+    if (!written || std::rename(unfinished.c_str(), path.c_str()) != 0) RemoveAndFail(unfinished, path);
+}
+
+bool Files::WriteNew(const fs::path& path, std::string_view bytes) {
+    if (path.has_parent_path()) fs::create_directories(path.parent_path());
+    const File file(std::fopen(path.c_str(), "wbx"), std::fclose);
+    if (!file && errno == EEXIST) return false;
+    if (!file) Fail("Cannot write", path);
+    if (!WriteAll(file.get(), bytes)) RemoveAndFail(path, path);
+    return true;
+}
+
+std::vector<fs::path> Files::List(const fs::path& folder, std::string_view extension) {
+    std::vector<fs::path> files;
+    if (!fs::is_directory(folder)) return files;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder))
+        if (entry.path().extension() == extension && entry.is_regular_file()) files.push_back(entry.path());
+    std::ranges::sort(files);
+    return files;
 }
 
 std::string Files::SafeName(std::string_view text) {

@@ -17,7 +17,7 @@
 #include "effects/rig/ZELK_WheelBlur.h"
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
-#include "replay/ZELK_Recorder.h"
+#include "replay/recorder/ZELK_Recorder.h"
 #include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/base/ZELK_Component.h"

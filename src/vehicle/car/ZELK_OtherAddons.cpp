@@ -5,7 +5,7 @@
 #include "effects/rig/ZELK_BodyTilt.h"
 #include "effects/rig/ZELK_Visual_Dashboard.h"
 #include "effects/rig/ZELK_WheelBlur.h"
-#include "replay/ZELK_Recorder.h"
+#include "replay/recorder/ZELK_Recorder.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/drivetrain/ZELK_Limiter.h"

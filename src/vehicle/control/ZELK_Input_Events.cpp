@@ -5,7 +5,7 @@
 #include "effects/lights/ZELK_Lights.h"
 #include "engine/core/Strings.h"
 #include "input/ZELK_InputManager.h"
-#include "replay/ZELK_Recorder.h"
+#include "replay/recorder/ZELK_Recorder.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"

@@ -232,6 +232,11 @@ void ZELK_Gearbox::OverrideGear(int targetGear, float targetGearInput, GearState
     overrideGear = true;
 }
 
+void ZELK_Gearbox::OverrideRecordedGear(int gear, float recordedGearInput, int gearState) {
+    const int state = std::clamp(gearState, static_cast<int>(GearState::Park), static_cast<int>(GearState::InForwardGear));
+    OverrideGear(InRange(gear), engine::Clamp01(recordedGearInput), static_cast<GearState>(state));
+}
+
 void ZELK_Gearbox::DisableOverride() {
     overrideGear = false;
     currentGear = InRange(currentGear);

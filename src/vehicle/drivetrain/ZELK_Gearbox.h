@@ -79,6 +79,7 @@ public:
 
     bool overrideGear = false;  // the gear comes from outside
     void OverrideGear(int targetGear, float targetGearInput, GearState gearState);
+    void OverrideRecordedGear(int gear, float recordedGearInput, int gearState);  // from a file: held to what this gearbox has
     void DisableOverride();
 
     void Reload() override;

@@ -1,0 +1,120 @@
+// Dents are not recorded step by step. A replay makes them again from the impacts, beginning with a snapshot of the damage before them.
+
+#include <algorithm>
+
+#include "effects/particles/ZELK_Particles.h"
+#include "engine/core/Log.h"
+#include "engine/core/Strings.h"
+#include "engine/physics/Collision.h"
+#include "replay/ZELK_ReplayCapture.h"
+#include "replay/ZELK_ReplayDirector.h"
+#include "vehicle/car/ZELK_CarController.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float kBytesPerMB = 1024 * 1024;
+
+int FiltersPassed(ZELK_CarController& car, int layer) {
+    const auto holds = [&](LayerMask mask) { return (mask >> layer & 1) != 0; };
+    const ZELK_Damage* const damage = car.Damage();
+    const ZELK_Particles* const particles = car.Particles();
+    return (damage && !damage->IsSpawnProtected() && holds(damage->damageFilter) ? ZELK_Damage::ImpactFlagDamageFilter : 0) |
+           (particles && holds(particles->collisionFilter) ? ZELK_Damage::ImpactFlagParticleFilter : 0);
+}
+
+bool WillDamage(const ZELK_Damage& damage, Vector3 impulse) {
+    return damage.Enabled() &&
+           std::min(glm::length(impulse) / ZELK_Damage::kImpulseUnit, ZELK_Damage::kMaxImpulse) >= damage.minimumCollisionImpulse;
+}
+
+}
+
+// The vehicle tells of a collision before it takes the damage.
+void ZELK_ReplayCapture::OnCollision(ZELK_CarController& car, const Collision& collision) {
+    const std::int64_t frame = director.ImpactFrame();
+    const int slot = SlotOf(&car);
+    if (frame < 0 || slot < 0 || collision.contacts.empty()) return;
+
+    const int filters = FiltersPassed(car, collision.other.layer);
+    const bool damaging = (filters & ZELK_Damage::ImpactFlagDamageFilter) && WillDamage(*car.Damage(), collision.impulse);
+    const SceneObject& vehicle = car.Host();
+    const Contact& contact = collision.contacts.front();
+    buffer.AddEvent({.frame = frame,
+                     .slot = slot,
+                     .localPoint = vehicle.PointToLocal(contact.point),
+                     .localNormal = vehicle.DirectionToLocal(contact.normal),
+                     .localImpulse = vehicle.DirectionToLocal(collision.impulse),
+                     .relativeVelocity = glm::length(collision.relativeVelocity),
+                     .filterFlags = filters,
+                     .snapshotId = damaging ? SnapshotBefore(car, frame) : -1});
+}
+
+int ZELK_ReplayCapture::SnapshotBefore(ZELK_CarController& car, std::int64_t frame) {
+    const auto recent = std::find_if(snapshots.rbegin(), snapshots.rend(), [&](const SnapshotEntry& entry) {
+        return entry.car == &car && frame - entry.frame <= SNAPSHOT_SHARE_FRAMES;
+    });
+    if (recent != snapshots.rend()) return recent->id;
+
+    std::shared_ptr<Snapshot> snapshot = ZELK_DamageData::CaptureSnapshot(&car);
+    if (!snapshot) return -1;
+    const int id = nextSnapshotId++;
+    snapshots.push_back({id, &car, frame, std::move(snapshot)});
+    EvictSnapshots();
+    return id;
+}
+
+// By age, then by the budget. Each vehicle keeps its newest: without it, its damage could not be replayed at all.
+void ZELK_ReplayCapture::EvictSnapshots() {
+    std::erase_if(snapshots, [&](const SnapshotEntry& entry) { return entry.frame < buffer.OldestFrame() - SNAPSHOT_SHARE_FRAMES; });
+
+    const auto budget = static_cast<std::int64_t>(director.damageSnapshotBudgetMB * kBytesPerMB);
+    const auto superseded = [&](const SnapshotEntry& entry) {
+        return std::ranges::any_of(snapshots,
+                                   [&](const SnapshotEntry& other) { return other.car == entry.car && other.frame > entry.frame; });
+    };
+    while (SnapshotBytes() > budget) {
+        const auto oldest = std::ranges::find_if(snapshots, superseded);
+        if (oldest == snapshots.end()) return WarnOfBudget(budget);
+        snapshots.erase(oldest);
+    }
+    budgetExceededByFloorWarned = false;
+}
+
+void ZELK_ReplayCapture::WarnOfBudget(std::int64_t budget) {
+    if (std::exchange(budgetExceededByFloorWarned, true) || !ZELK_Services::ZELKSettings().verboseLog) return;
+    const auto megabytes = [](std::int64_t bytes) { return ToText(static_cast<float>(bytes) / kBytesPerMB, "F1"); };
+    std::string cars;
+    for (const SnapshotEntry& entry : snapshots) cars += (cars.empty() ? "" : ", ") + (entry.car ? entry.car->Host().name : "<null>");
+    Log::Warning("ZELK_ReplayDirector: the damage-snapshot budget (" + megabytes(budget) +
+                 " MB) is exceeded by the retained per-car minimum alone (" + megabytes(SnapshotBytes()) +
+                 " MB) — every remaining snapshot is some car's only one and cannot be evicted further without breaking damage replay "
+                 "for that car. Raise Damage Snapshot Budget MB, or accept the higher memory floor. Cars: " +
+                 cars);
+}
+
+const ZELK_ReplayCapture::SnapshotEntry* ZELK_ReplayCapture::FindSnapshot(int snapshotId) const {
+    const auto found = std::ranges::find(snapshots, snapshotId, &SnapshotEntry::id);
+    return found != snapshots.end() ? &*found : nullptr;
+}
+
+const ZELK_ReplayCapture::Snapshot* ZELK_ReplayCapture::GetSnapshot(int snapshotId) const {
+    const SnapshotEntry* const entry = FindSnapshot(snapshotId);
+    return entry ? entry->snapshot.get() : nullptr;
+}
+
+std::int64_t ZELK_ReplayCapture::SnapshotFrame(int snapshotId) const {
+    const SnapshotEntry* const entry = FindSnapshot(snapshotId);
+    return entry ? entry->frame : -1;
+}
+
+bool ZELK_ReplayCapture::HasSnapshotFor(const ZELK_CarController* car) const {
+    return car && std::ranges::any_of(snapshots, [&](const SnapshotEntry& entry) { return entry.car == car; });
+}
+
+std::int64_t ZELK_ReplayCapture::SnapshotBytes() const {
+    std::int64_t bytes = 0;
+    for (const SnapshotEntry& entry : snapshots) bytes += entry.snapshot->bytes;
+    return bytes;
+}

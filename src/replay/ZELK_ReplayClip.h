@@ -1,4 +1,0 @@
-#pragma once
-
-// A recorded drive.
-class ZELK_ReplayClip {};

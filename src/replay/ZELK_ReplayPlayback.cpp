@@ -1,0 +1,277 @@
+#include "replay/ZELK_ReplayPlayback.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "effects/lights/ZELK_Lights.h"
+#include "engine/physics/RigidBody.h"
+#include "replay/ZELK_ReplayDirector.h"
+#include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Engine.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "wheels/ZELK_WheelCollider.h"
+
+using namespace engine;
+using Flags = ZELK_ReplayVehicleFlags;
+
+ZELK_ReplayPlayback::ZELK_ReplayPlayback(ZELK_ReplayDirector& director, ZELK_ReplayBuffer& buffer, ZELK_ReplayCapture& capture)
+    : director(director), buffer(buffer), capture(capture), slots(buffer.MaxVehicles()) {
+    for (Slot& slot : slots) slot.inputs = {};
+    impactIndex.reserve(buffer.MaxEvents());
+}
+
+ZELK_CarController* ZELK_ReplayPlayback::SlotVehicle(int slot) const {
+    return InRange(slot) && slots[slot] ? slots[slot].car.get() : nullptr;
+}
+
+bool ZELK_ReplayPlayback::IsSlotPresent(int slot, std::int64_t f) const {
+    return SlotVehicle(slot) && f >= SlotStart(slot) && buffer.Contains(f) && buffer.Vehicle(f, slot).Present();
+}
+
+int ZELK_ReplayPlayback::PlayerSlot() const {
+    const ZELK_SceneManager* const scene = director.CachedSceneManager();
+    return scene ? capture.SlotOf(scene->activePlayerVehicle.get()) : -1;
+}
+
+void ZELK_ReplayPlayback::Begin() {
+    if (!prepared) PrepareWindow(buffer.OldestFrame(), buffer.NewestFrame());
+    prepared = rewinding = false;
+    active = true;
+    clipBaseSnapshots.clear();
+
+    focusSlot = PlayerSlot();
+    for (int s = 0; s < SlotCount(); ++s) {
+        Slot& slot = slots[s];
+        slot.parked = false;
+        slot.appliedImpacts = 0;
+        slot.appliedThrough = windowStart - 1;
+        if (!slot) continue;
+        slot.lastPosition = slot.car->Host().Position();
+        if (ZELK_Engine* const motor = slot.car->Engine()) motor->replayOverrideKeepsInputs = true;
+        if (focusSlot < 0) focusSlot = s;
+    }
+
+    bool rebuilt = false;
+    for (int s = 0; s < SlotCount(); ++s) rebuilt |= slots[s] && RebuildDamage(s, slots[s].baseSnapshotId, windowStart - 1);
+    if (rebuilt) director.AfterReplayDamageRestore();
+
+    BuildTimeline();
+    Teleport(windowStart);
+}
+
+// The bodies are the world state's to put back.
+void ZELK_ReplayPlayback::End() {
+    active = prepared = rewinding = holdFirst = false;
+    for (int s = 0; s < SlotCount(); ++s) {
+        if (slots[s].car) OverrideSlips(s, false);
+        slots[s] = {.inputs = slots[s].inputs};
+    }
+    clipBaseSnapshots.clear();
+    impactIndex.clear();
+}
+
+// Jumps
+
+void ZELK_ReplayPlayback::SeekTo(std::int64_t target) {
+    if (!active) return;
+    EnsureClipBase();
+    target = std::clamp(target, windowStart, windowEnd);
+
+    bool changed = false;
+    for (int s = 0; s < SlotCount(); ++s) changed |= SyncDamage(s, target);
+    if (changed) director.AfterReplayDamageRestore();
+    Teleport(target);
+}
+
+void ZELK_ReplayPlayback::Teleport(std::int64_t target) {
+    frame = target;
+    framePos = static_cast<double>(target);
+    holdFirst = true;
+    eventCursor = 0;
+
+    for (int s = 0; s < SlotCount(); ++s) {
+        Slot& slot = slots[s];
+        if (!slot) continue;
+        if (!IsSlotPresent(s, frame)) {
+            Park(s);
+            continue;
+        }
+        Unpark(slot);
+        ParkInterpolation(slot);
+        PinBody(s, rewinding ? -1 : 1);
+    }
+    PoseProps();
+}
+
+void ZELK_ReplayPlayback::ParkInterpolation(const Slot& slot) { director.ParkInterpolation(slot.rigid.get(), slot.rigid->interpolated); }
+
+void ZELK_ReplayPlayback::Park(int s) {
+    Slot& slot = slots[s];
+    OverrideSlips(s, false);
+    if (!std::exchange(slot.parked, true)) {
+        slot.parkedWasKinematic = slot.rigid->kinematic;
+        ParkInterpolation(slot);
+    }
+    slot.rigid->kinematic = true;
+    slot.rigid->SetPosition(slot.lastPosition - kUp * PARK_DEPTH);
+}
+
+void ZELK_ReplayPlayback::Unpark(Slot& slot) {
+    if (!std::exchange(slot.parked, false)) return;
+    slot.rigid->kinematic = slot.parkedWasKinematic;
+    ParkInterpolation(slot);
+}
+
+// A step
+
+void ZELK_ReplayPlayback::EarlyStep() {
+    if (!active) return;
+    EnsureClipBase();
+    if (std::exchange(holdFirst, false) || Advance()) return ApplyFrame(rewinding ? -1 : 1);
+
+    ApplyFrame(rewinding ? 0 : 1);
+    if (rewinding) director.NotifyReachedStart();
+    else director.NotifyReachedEnd();
+}
+
+bool ZELK_ReplayPlayback::Advance() {
+    const double wanted = framePos + (rewinding ? -frameScale : frameScale);
+    framePos = std::clamp(wanted, static_cast<double>(windowStart), static_cast<double>(windowEnd));
+    frame = static_cast<std::int64_t>(std::floor(framePos));
+    return framePos == wanted;
+}
+
+void ZELK_ReplayPlayback::HoldStep() {
+    if (!active) return;
+    EnsureClipBase();
+    ApplyFrame(0);
+}
+
+void ZELK_ReplayPlayback::ApplyFrame(float velocitySign) {
+    for (int s = 0; s < SlotCount(); ++s) {
+        Slot& slot = slots[s];
+        if (!slot) continue;
+        if (!IsSlotPresent(s, frame)) {
+            Park(s);
+            continue;
+        }
+        Unpark(slot);
+        PinBody(s, velocitySign);
+        DriveModules(s, !rewinding && velocitySign != 0);
+        OverrideSlips(s, !rewinding);
+    }
+}
+
+void ZELK_ReplayPlayback::PinBody(int s, float velocitySign) {
+    const ZELK_ReplayVehicleFrame& now = buffer.Vehicle(frame, s);
+    Vector3 position = now.position, velocity = now.velocity, angularVelocity = now.angularVelocity;
+    Quaternion rotation = now.rotation;
+    if (const float blend = CurrentBlend(); blend > 0 && frame < windowEnd && IsSlotPresent(s, frame + 1)) {
+        const ZELK_ReplayVehicleFrame& next = buffer.Vehicle(frame + 1, s);
+        position = Mix(position, next.position, blend);
+        rotation = Mix(rotation, next.rotation, blend);
+        velocity = Mix(velocity, next.velocity, blend);
+        angularVelocity = Mix(angularVelocity, next.angularVelocity, blend);
+    }
+    RigidBody& body = *slots[s].rigid;
+    body.SetPosition(position);
+    body.SetRotation(rotation);
+    body.SetVelocity(velocity * velocitySign);
+    body.SetAngularVelocity(angularVelocity * velocitySign);
+    slots[s].lastPosition = position;
+}
+
+void ZELK_ReplayPlayback::DriveModules(int s, bool driveInputs) {
+    const ZELK_ReplayVehicleFrame& row = buffer.Vehicle(frame, s);
+    ZELK_CarController& car = *slots[s].car;
+
+    ZELK_Inputs& inputs = *slots[s].inputs;
+    inputs.throttleInput = driveInputs ? row.throttleP : 0;
+    inputs.brakeInput = driveInputs ? row.brakeP : 0;
+    inputs.handbrakeInput = driveInputs ? row.handbrakeP : 0;
+    inputs.nosInput = driveInputs ? row.nosP : 0;
+    inputs.steerInput = row.steerP;
+    inputs.clutchInput = row.clutchP;
+    if (ZELK_Input* const input = car.Inputs()) input->SetReplayInputs(slots[s].inputs);
+
+    if (ZELK_Gearbox* const gearbox = car.Gearbox()) {
+        gearbox->shiftingNow = row.Has(Flags::Shifting);
+        gearbox->OverrideRecordedGear(row.gear, row.gearInputV, row.gearState);
+    }
+    if (ZELK_Engine* const motor = car.Engine()) {
+        motor->OverrideRPM(row.engineRPM);
+        motor->replayCutFuel = row.Has(Flags::CutFuel);
+        motor->engineRunning = row.Has(Flags::EngineRunning);
+    }
+    car.canControl = row.Has(Flags::CanControl);
+    car.externalControl = row.Has(Flags::ExternalControl);
+    if (ZELK_Lights* const lights = car.Lights()) {
+        lights->lowBeamHeadlights = row.Has(Flags::LowBeam);
+        lights->highBeamHeadlights = row.Has(Flags::HighBeam);
+        lights->indicatorsLeft = row.Has(Flags::IndicatorL);
+        lights->indicatorsRight = row.Has(Flags::IndicatorR);
+        lights->indicatorsAll = row.Has(Flags::IndicatorAll);
+    }
+}
+
+// Smoke and squeal follow the slips of the recording, not those of a pinned body.
+void ZELK_ReplayPlayback::OverrideSlips(int s, bool on) {
+    const std::vector<Ref<ZELK_WheelCollider>>& wheels = slots[s].car->AllWheelColliders();
+    for (int w = 0; w < std::ssize(wheels); ++w) {
+        ZELK_WheelCollider* const wheel = wheels[w].get();
+        if (!wheel) continue;
+        wheel->replaySlipOverride = on && w < buffer.MaxWheelsPerVehicle();
+        if (!wheel->replaySlipOverride) continue;
+        wheel->replayForwardSlip = buffer.Wheel(frame, s, w).forwardSlip;
+        wheel->replaySidewaysSlip = buffer.Wheel(frame, s, w).sidewaysSlip;
+    }
+}
+
+void ZELK_ReplayPlayback::LateStep() {
+    if (!active) return;
+    for (int s = 0; s < SlotCount(); ++s) {
+        ZELK_Engine* const motor = IsSlotPresent(s, frame) ? slots[s].car->Engine() : nullptr;
+        if (!motor) continue;
+        const ZELK_ReplayVehicleFrame& row = buffer.Vehicle(frame, s);
+        motor->turboChargePsi = row.turboPsi;
+        motor->turboBlowOut = row.Has(Flags::TurboBlowOut);
+        motor->cutFuel = row.Has(Flags::CutFuel);
+        motor->launchControlActive = row.Has(Flags::LaunchControl);
+    }
+    if (!rewinding) ApplyImpacts();
+    PoseProps();
+}
+
+// Each impact happens once in a forward pass, also when a fast clip steps over its frame. Rewinding ends with a seek, which resets the cursor.
+void ZELK_ReplayPlayback::ApplyImpacts() {
+    for (; eventCursor < buffer.EventCount() && buffer.EventAt(eventCursor).frame <= frame; ++eventCursor) {
+        const ZELK_ReplayEvent& event = buffer.EventAt(eventCursor);
+        if (!IsSlotPresent(event.slot, frame)) continue;
+        Slot& slot = slots[event.slot];
+        if (event.frame <= slot.appliedThrough) continue;
+        const SceneObject& vehicle = slot.car->Host();
+        slot.car->ApplyRecordedImpact(vehicle.PointToWorld(event.localPoint), vehicle.DirectionToWorld(event.localNormal),
+                                      vehicle.DirectionToWorld(event.localImpulse), event.relativeVelocity, event.filterFlags);
+        ++slot.appliedImpacts;
+    }
+    for (Slot& slot : slots) slot.appliedThrough = std::max(slot.appliedThrough, frame);
+}
+
+ZELK_ReplayPropFrame ZELK_ReplayPlayback::PropPose(int prop) const {
+    const int stride = clipMode ? 1 : ZELK_ReplayCapture::kPropStride;
+    return buffer.PropBetween(frame, CurrentBlend(), prop, stride, std::max(windowStart, capture.PropFirstFrame(prop)), windowEnd);
+}
+
+// The parts of the replayed vehicles are not posed: they break off anew.
+void ZELK_ReplayPlayback::PoseProps() {
+    for (int prop = 0; prop < buffer.MaxProps(); ++prop) {
+        RigidBody* const body = capture.Props()[prop].get();
+        if (!body || director.IsParticipantPart(body)) continue;
+        const ZELK_ReplayPropFrame pose = PropPose(prop);
+        if (!pose.present) continue;
+        body->SetPosition(pose.position);
+        body->SetRotation(pose.rotation);
+    }
+}

@@ -1,0 +1,206 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "content/scenes/Cameras.h"
+#include "content/vehicles/Vehicles.h"
+#include "damage/ZELK_Damage.h"
+#include "engine/core/Files.h"
+#include "engine/core/Time.h"
+#include "engine/core/World.h"
+#include "engine/physics/RigidBody.h"
+#include "replay/ZELK_ReplayPlayback.h"
+#include "replay/camera/ZELK_ReplayCameraDirector.h"
+#include "replay/clip/ZELK_ReplayClipIO.h"
+#include "replay/recorder/ZELK_Records.h"
+#include "tests/support/TestWorld.h"
+#include "vehicle/ZELK.h"
+#include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
+
+using namespace engine;
+using Result = ZELK_ReplayStartResult;
+using Shot = ZELK_ReplayDirector::ReplayShot;
+
+namespace {
+
+// The player's saloon pulls away under the eyes of a director.
+struct Replay : testing::Test {
+    TestWorld world;
+    ZELK_ReplayDirector& director = World::Create("Director").Add<ZELK_ReplayDirector>();
+    TestDriver driver{content::Sedan()};
+    RigidBody& body = *driver.car.Rigid();
+
+    Replay() {
+        content::AddCameras(World::Create("Cameras"));
+        ZELK_SceneManager::Instance().RegisterPlayer(&driver.car);
+        driver.inputs->throttleInput = 1;
+    }
+
+    void CrashIntoAWall() {
+        TestWorld::AddBox({0, 1, 45}, {20, 2, 1});
+        world.RunUntil([&] { return Damage() > 0; }, 10);
+        driver.inputs->throttleInput = 0;
+        world.RunSeconds(1.5f);
+    }
+    float Damage() const { return driver.car.Damage()->GetOverallDamageRatio(); }
+    Vector3 RecordedPosition() const { return director.Buffer()->Vehicle(director.Playback()->Frame(), 0).position; }
+};
+
+}
+
+TEST_F(Replay, ShowsTheDriveAndLeavesTheWorldAsItWas) {
+    world.RunSeconds(0.9f);
+    EXPECT_EQ(director.StartReplay(), Result::BufferTooShort);
+    driver.inputs->steerInput = 0.1f;
+    world.RunSeconds(5);
+    const Vector3 position = body.Position(), velocity = body.Velocity();
+    const int gear = driver.car.currentGear;
+
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    EXPECT_EQ(Time::scale, 0);
+    director.Seek(1);
+    director.SetPaused(false);
+    world.RunSeconds(2);
+    EXPECT_NEAR(director.TimelinePosition(), 3, 0.05f);
+    EXPECT_LT(glm::distance(body.Position(), RecordedPosition() + body.Velocity() * TestWorld::kStep), 0.01f);
+
+    director.SetRewinding(true);
+    world.RunSeconds(4);
+    EXPECT_TRUE(director.IsPaused() && !director.IsRewinding());
+    EXPECT_EQ(director.TimelinePosition(), 0);
+
+    director.StopReplay();
+    EXPECT_EQ(body.Position(), position);
+    EXPECT_EQ(body.Velocity(), velocity);
+    world.RunSeconds(0.2f);
+    EXPECT_EQ(driver.car.currentGear, gear);
+    EXPECT_NEAR(glm::length(body.Velocity()), glm::length(velocity), 0.5f);
+    EXPECT_EQ(director.StartReplay(), Result::BufferTooShort);  // not across the stop
+    EXPECT_EQ(TestWorld::log, std::vector<std::string>());
+}
+
+TEST_F(Replay, DentsGoAndComeWithTheTimeline) {
+    CrashIntoAWall();
+    const float damage = Damage();
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    ASSERT_GE(director.ImpactCount(), 1);
+    EXPECT_NEAR(Damage(), damage, 1e-4f);
+
+    director.Seek(director.ImpactTime(0) - 0.5f);
+    EXPECT_EQ(Damage(), 0);
+    director.SetPaused(false);
+    world.RunUntil([&] { return director.IsPaused(); });
+    EXPECT_NEAR(Damage(), damage, 1e-4f);
+
+    director.Seek(0);
+    director.StopReplay();
+    EXPECT_EQ(Damage(), damage);
+}
+
+TEST_F(Replay, TheAutomaticCameraSlowsDownForACrashAndIsGivenBack) {
+    CrashIntoAWall();
+    ZELK_Camera& camera = *ZELK_SceneManager::Instance().activePlayerCamera;
+    director.openAtCurrentMoment = false;
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    EXPECT_EQ(director.ActiveShot(), Shot::Chase);
+
+    world.RunUntil([&] { return director.TimelinePosition() >= director.ImpactTime(0); });
+    EXPECT_EQ(director.ActiveShot(), Shot::Impact);
+    EXPECT_EQ(Time::scale, director.crashSlowMoScale);
+    EXPECT_LT(camera.Host().Position().z, 44.5f);  // on this side of the wall
+    EXPECT_LT(AngleBetween(camera.Host().Forward(), body.Position() - camera.Host().Position()), 20);
+
+    director.SelectShot(Shot::TV);
+    world.Run(1);
+    EXPECT_EQ(director.ActiveShot(), Shot::TV);
+    EXPECT_EQ(Time::scale, 1);
+
+    director.StopReplay();
+    EXPECT_EQ(camera.cameraMode, ZELK_Camera::CameraMode::TPS);
+    EXPECT_NE(camera.Host().Parent(), director.CameraRig());
+}
+
+TEST_F(Replay, ResumingKeepsVehiclesAndPropsWhereTheFrameShowsThem) {
+    RigidBody& crate = TestWorld::AddBox({5, 0.5f, 0}, Vector3(1)).Add<RigidBody>();
+    crate.useGravity = false;
+    crate.SetVelocity(kUp);
+    CrashIntoAWall();
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+
+    director.Playback()->SeekTo(151);  // props are recorded in the even frames
+    const Vector3 position = RecordedPosition(), cratePosition = crate.Position();
+    ASSERT_TRUE(director.ResumeFromReplay());
+    EXPECT_EQ(body.Position(), position);
+    EXPECT_EQ(crate.Position(), cratePosition);
+    EXPECT_FALSE(crate.kinematic);
+    EXPECT_EQ(Damage(), 0);
+
+    world.Run(10);
+    EXPECT_GT(driver.Speed(), 25);
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    EXPECT_EQ(director.Playback()->WindowEnd(), 161);
+    EXPECT_EQ(director.ImpactCount(), 0);
+}
+
+TEST_F(Replay, AListenerThatThrowsCannotLeaveTheWorldFrozen) {
+    CrashIntoAWall();
+    const Vector3 position = body.Position();
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    ZELK_Events::OnZELKRepaired.Add(director, [](ZELK_CarController&) { throw std::runtime_error("listener"); });
+
+    director.StopReplay();
+    EXPECT_EQ(TestWorld::exceptions, 1);
+    EXPECT_FALSE(ZELK_ReplayDirector::IsActive() || driver.car.Inputs()->ReplayLocked());
+    EXPECT_EQ(Time::scale, 1);
+    EXPECT_EQ(body.Position(), position);
+}
+
+TEST_F(Replay, AClipPlaysOnAVehicleOfItsOwnThatLeavesWithIt) {
+    world.RunSeconds(3);
+    std::string error;
+    const std::unique_ptr<ZELK_ReplayClip> clip = director.CaptureClip("Away", error);
+    ASSERT_TRUE(clip) << error;
+    clip->vehicleNames = {content::Coupe().name};
+    EXPECT_EQ(ZELK::PlayReplayClip(*clip), Result::Failed);
+
+    director.clipVehiclePrefabs = ZELK_DemoVehicles::Instance()->vehicles;
+    director.openAtCurrentMoment = false;
+    clip->fixedDeltaTime *= 2;
+    ASSERT_EQ(ZELK::PlayReplayClip(*clip), Result::Started) << director.LastStartMessage();
+    const Ref<ZELK_CarController> coupe = director.FocusVehicle();
+    ASSERT_NE(coupe, &driver.car);
+    EXPECT_TRUE(body.kinematic);
+    world.Run(101);
+    EXPECT_EQ(director.Playback()->Frame(), 50);
+    EXPECT_FALSE(director.CanResume());
+
+    director.StopReplay();
+    world.Run(1);
+    EXPECT_FALSE(coupe || body.kinematic);
+}
+
+TEST_F(Replay, TheInputRecorderRepeatsADriveAndKeepsOlderFiles) {
+    auto& recorder = driver.car.OtherAddonsManager()->Host().AddChild("Recorder").Add<ZELK_Recorder>();
+    const std::filesystem::path older = Files::DataFolder() / "Replays" / ("0_" + driver.car.Host().name + ".json");
+    Files::WriteText(older, "cut off");
+    world.RunSeconds(1);
+
+    recorder.Record();
+    driver.inputs->steerInput = 0.2f;
+    world.RunSeconds(3);
+    EXPECT_EQ(director.StartReplay(), Result::LegacyRecorderBusy);
+    recorder.Record();
+    const Vector3 end = body.Position();
+    EXPECT_EQ(Files::ReadText(older), "cut off");
+
+    const std::vector<ZELK_Recorder::RecordedClip> saved = ZELK_RecordIO::LoadAll();
+    ASSERT_EQ(saved.size(), 1);
+    recorder.Play(saved[0]);
+    world.RunUntil([&] { return recorder.mode == ZELK_Recorder::RecorderMode::Neutral; });
+    EXPECT_LT(glm::distance(body.Position(), end), 0.5f);
+    EXPECT_FALSE(driver.car.Gearbox()->overrideGear);
+}
