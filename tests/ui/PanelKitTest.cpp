@@ -6,6 +6,7 @@
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestUser.h"
 #include "tests/support/TestWorld.h"
+#include "ui/ZELK_UI_ButtonTransition.h"
 #include "ui/ZELK_UI_PageFader.h"
 
 using namespace engine;
@@ -109,4 +110,21 @@ TEST(PanelKit, FitsEveryScreenAndItsCheckFindsWhatDoesNot) {
         for (const char* fault : {"needs", "overlaps", "leaves the safe area"}) EXPECT_NE(faults.find(fault), faults.npos) << fault;
         EXPECT_EQ(faults.find("mm to touch") != faults.npos, size.dpi > 0);
     }
+}
+
+TEST(PanelKit, AButtonSwellsUnderThePointerSinksWhenPressedAndDimsWhenSwitchedOff) {
+    Sample sample;
+    sample.canvas.Get<ZELK_UI_ButtonTransition>()->Refresh();
+    TestUser user = sample.User(Means::Mouse);
+    const SceneObject& button = *TestUser::Find("Open");
+    const auto scaleAfter = [&](bool pressed) {
+        user.Point(button.Get<Element>()->ToScreen(), pressed);
+        user.Wait(20);
+        return button.LocalScale().x;
+    };
+    EXPECT_FLOAT_EQ(scaleAfter(false), 1.02f);
+    EXPECT_FLOAT_EQ(scaleAfter(true), 0.97f);
+    button.Get<Button>()->interactable = false;
+    EXPECT_FLOAT_EQ(scaleAfter(true), 1);
+    EXPECT_FLOAT_EQ(button.FindBelow<Text>()->color.a, 0.45f);
 }

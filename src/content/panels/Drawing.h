@@ -8,6 +8,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/core/Tasks.h"
 #include "engine/math/Scalar.h"
 #include "engine/render/Texture.h"
 
@@ -51,10 +52,13 @@ inline float Coverage(float distance, int size) { return engine::Clamp01(0.5f - 
 
 template <class ColorAt>
 std::shared_ptr<engine::Texture> Draw(int size, ColorAt colorAt) {
-    std::vector<engine::Color> pixels;
-    pixels.reserve(static_cast<std::size_t>(size * size));
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) pixels.push_back(colorAt((Vector2(x, y) + 0.5f) * (2.0f / static_cast<float>(size)) - 1.0f));
+    constexpr int kRowsAtOnce = 64;
+    std::vector<engine::Color> pixels(static_cast<std::size_t>(size * size));
+    engine::Tasks::ForEach(size, kRowsAtOnce, [&](int first, int last) {
+        for (int y = first; y < last; ++y)
+            for (int x = 0; x < size; ++x)
+                pixels[y * size + x] = colorAt((Vector2(x, y) + 0.5f) * (2.0f / static_cast<float>(size)) - 1.0f);
+    });
     return engine::Texture::FromPixels(size, size, pixels, engine::Texture::Wrap::Clamp);
 }
 

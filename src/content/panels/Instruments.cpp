@@ -113,7 +113,8 @@ void AddCluster(Dashboard& dashboard, SceneObject& cluster, float size) {
     dashboard.gaugeStyleRoots = {&radial, &analog, &digital, &minimal};
 
     dashboard.speedText = &CentredNumber(cluster, "Speed", "0", kFigure.Sized(0.225f * size), 0.03f * size);
-    dashboard.speedUnitText = &CentredNumber(cluster, "Speed Unit", "KM/H", kCaption, -0.135f * size);
+    // In the regular weight, whose glyphs are thus drawn at the start and not when the first menu opens.
+    dashboard.speedUnitText = &CentredNumber(cluster, "Speed Unit", "KM/H", kSmall, -0.135f * size);
     dashboard.gearText = &CentredNumber(cluster, "Gear", "N", kFigure.Sized(0.14f * size).In(kAccent), -0.36f * size);
 }
 
@@ -173,8 +174,8 @@ void AddStatus(Dashboard& dashboard, SceneObject& plate) {
         Pin(Icon(cell, sign, 22, kMuted).Host(), kUpperLeft, Vector2{22}, {0, 2});
         fill = &Bar(cell, "Bar", color, 6);
         Inset(*cell.FindChild("Bar"), {0, 34, 0, 0});
-        Text& text = Number(cell, "Value", "", kStrong.Sized(18).Right());
-        Inset(text.Host(), {22, 0, 0, 14});
+        Text& text = Number(cell, "Value", "", kStrong.Sized(18));
+        Inset(text.Host(), {26, 0, 0, 14});
         return text;
     };
     dashboard.fuelPercentText = &add("Fuel", Sign::Fuel, kGood, dashboard.fuelFill);

@@ -55,7 +55,7 @@ public:
         const float width = CapWidth(*name, means == Input::Means::Touch ? std::string_view() : means == Input::Means::Gamepad ? pad : key);
         cap->Host().SetActive(width > 0);
         cap->sizeDelta.x = width;
-        if (words) words->SetOffsets(words->OffsetMin(), {-width - kInner, 0});
+        if (words) words->SetOffsets(words->OffsetMin(), {width > 0 ? -width - kInner : -kInner / 2, 0});
     }
 
 private:

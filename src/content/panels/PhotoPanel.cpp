@@ -21,7 +21,7 @@ void AddBar(Photo& photo, SceneObject& overlay) {
 
     Button& back = AddButton(bar, "Back", {.keys = kBack});
     back.clicked.Wire(photo, &Photo::TogglePhotoMode);
-    Button& mode = AddButton(bar, "Camera: Auto-Orbit", {.keys = {"c", "buttonNorth"}, .name = "Mode"});
+    Button& mode = AddButton(bar, "Camera: Auto-Orbit", {.keys = {"m", "rightShoulder"}, .name = "Mode"});
     mode.clicked.Wire(photo, &Photo::CycleCameraMode);
     photo.modeLabel = mode.Host().FindBelow<Text>(Inactive::Include);
 

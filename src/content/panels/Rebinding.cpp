@@ -67,6 +67,7 @@ struct RebindList {
 
 void content::AddRebinding(ZELK_UI_ModernDashboard& dashboard) {
     const DialogParts panel = Dialog(dashboard.Host(), "Bindings", "Keys and gamepad", 920);
+    panel.root.Get<Image>()->color.a = 0.85f;  // the settings lie below
     dashboard.rebindInputs = &panel.root;
     SceneObject& rows = ScrollList(panel.card, "List", Screen::mobile ? 460 : 620);
     SceneObject& buttons = Row(panel.card, "Buttons");

@@ -1,6 +1,7 @@
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/PanelKit.h"
+#include "engine/core/Screen.h"
 #include "engine/core/World.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
 #include "ui/telemetry/ZELK_UIGraph.h"
@@ -12,9 +13,15 @@ using Channel = ZELK_UIGraphDriver::DataChannel;
 
 namespace {
 
-constexpr float kWidth = 800, kInner = kWidth - 2 * kPadding, kLine = 21.5f, kGraphHeight = 110;
+constexpr float kWidth = 850, kInner = kWidth - 2 * kPadding, kLine = 21.5f, kGraphHeight = 110;
 constexpr float kWheelsTop = 14, kVehicleTop = kWheelsTop + 9 * kLine + kGap, kLegendTop = kVehicleTop + 7 * kLine + kGap;
 constexpr float kGraphTop = kLegendTop + kLine + 6, kHeight = kGraphTop + kGraphHeight + kPadding;
+
+// A desktop can read it smaller, and then sees the vehicle beside it.
+class SizeForDevice : public Component {
+public:
+    void OnCreate() override { Host().SetLocalScale(Vector3{Screen::mobile ? 1 : 0.82f}); }
+};
 
 // In fixed places: a stack would measure every line again whenever its number changes.
 Text& AddLine(SceneObject& plate, float top, int column, int columns, int line, Color color = kInk) {
@@ -62,6 +69,7 @@ SceneObject& content::BuildTelemetry() {
     auto& t = root.Add<ZELK_Telemetry>();
     SceneObject& plate = Plate(WhileDriving(AddCanvas(root, "Canvas")), "Plate", kGlass, 1.5f * kRadius);
     Pin(plate, kLeft, {kWidth, kHeight});
+    plate.Add<SizeForDevice>();
 
     t.wheelInfos.resize(4);
     for (int i = 0; i < 4; ++i) {
@@ -70,8 +78,6 @@ SceneObject& content::BuildTelemetry() {
                   {&w.wheelName, &w.RPM_Wheel, &w.Torque_Wheel, &w.Brake_Wheel, &w.Force_Wheel, &w.Angle_Wheel, &w.Sideways_Wheel,
                    &w.Forward_Wheel, &w.GroundHit_Wheel});
         w.wheelName->color = kAccent;
-        w.wheelName->style.autoSize = true;  // the names are the vehicle's
-        w.wheelName->style.maxSize = kSmall.size;
     }
     AddColumn(plate, kVehicleTop, 0, 3, {&t.physicalSpeed, &t.wheelSpeed, &t.engineRPM, &t.gear, &t.finalTorque, &t.controllable, &t.ABS});
     AddColumn(plate, kVehicleTop, 1, 3, {&t.throttle_P, &t.steer_P, &t.brake_P, &t.handbrake_P, &t.clutch_P});

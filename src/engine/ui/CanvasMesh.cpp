@@ -32,12 +32,12 @@ std::span<const std::uint16_t> Indices(std::size_t quads) {
     return std::span(indices).first(quads * 6);
 }
 
-// Neither upright nor without area.
-bool Slanted(const Vector2 (&corners)[4]) {
+// Has an area, and is slanted or so thin that it may fall between the pixels.
+bool NeedsSoftRim(const Vector2 (&corners)[4]) {
     for (int i = 0; i < 4; ++i)
         if (corners[i] == corners[(i + 1) % 4]) return false;
-    const Vector2 side = corners[1] - corners[0];
-    return side.x != 0 && side.y != 0;
+    const Vector2 side = corners[1] - corners[0], size = glm::abs(corners[2] - corners[0]);
+    return (side.x != 0 && side.y != 0) || std::min(size.x, size.y) < 0.99f;
 }
 
 constexpr float kFrameWidth = 3, kFrameRadius = 13;  // units, of the frame that shows the selection
@@ -166,14 +166,14 @@ void CanvasMesh::Add(const Quads& quads, Color tint, const Showing& showing) {
         Vector2 corners[4];
         for (int i = 0; i < 4; ++i) corners[i] = placement.Out(quad.corners[i].position) + shift;
         const bool plain = !quads.texture && quad.corners[0].uv == quad.corners[2].uv;
-        if (plain && !inWorld && Slanted(corners)) AddSmooth(corners, packed);
+        if (plain && !inWorld && NeedsSoftRim(corners)) AddSmooth(corners, packed);
         else
             for (int i = 0; i < 4; ++i) vertices.push_back({corners[i], quad.corners[i].uv, packed});
     }
     pieces.back().quadCount = vertices.size() / 4 - pieces.back().firstQuad;
 }
 
-// Lines of graphs and turned boxes get a soft rim, one pixel wide.
+// Lines of graphs, turned boxes and hairlines get a soft rim, one pixel wide.
 void CanvasMesh::AddSmooth(const Vector2 (&corners)[4], std::uint32_t color) {
     Vector2 outward[4];  // of the side behind each corner
     const Vector2 middle = (corners[0] + corners[2]) * 0.5f;
