@@ -81,8 +81,11 @@ void Show(engine::SceneObject& host, const Grid& grid, const HeightAt& height, c
 
 float content::Yard::Distance(Vector2 place) const { return glm::distance(place, glm::clamp(place, low, high)); }
 
+content::Land::Land(Vector2 size, std::vector<Yard> yards, std::vector<Patch> patches)
+    : size(size), yards(std::move(yards)), patches(std::move(patches)) {}
+
 content::Land::Land(Vector2 size, const RoadLine& line, std::vector<Yard> yards, std::vector<Patch> patches)
-    : size(size), yards(std::move(yards)), patches(std::move(patches)) {
+    : Land(size, std::move(yards), std::move(patches)) {
     constexpr float kSpacing = 4;
     for (float along = 0; along < line.Length(); along += kSpacing) road.push_back(line.At(along).position);
 }
@@ -98,7 +101,7 @@ float content::Land::Height(Vector2 place) const {
         weights += weight;
     }
     const float toRoad = std::sqrt(nearest);
-    float height = sum / weights + 5 * Hills(place, 170) * SmoothStep((toRoad - 16) / 80);
+    float height = (road.empty() ? 0 : sum / weights) + 5 * Hills(place, 170) * SmoothStep((toRoad - 16) / 80);
 
     // Outside, the land rises into mountains.
     const float outside = glm::distance(place, glm::clamp(place, -size / 2.0f, size / 2.0f));

@@ -32,6 +32,7 @@ struct Patch {
 class Land {
 public:
     Land(engine::Vector2 size, const RoadLine& road, std::vector<Yard> yards, std::vector<Patch> patches);
+    Land(engine::Vector2 size, std::vector<Yard> yards, std::vector<Patch> patches);  // without a road, about height 0
 
     float Height(engine::Vector2 place) const;  // m, also far outside the size
     float ToRoad(engine::Vector2 place) const;  // m from its middle

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "content/settings/Grounds.h"
 #include "engine/math/Vector.h"
 
 namespace engine {
@@ -10,6 +11,10 @@ namespace content {
 
 class Land;
 class RoadLine;
+
+// A level floor about the origin, with its top at height 0, amid meadows, woods and mountains; a hedge ends the meadows. Its size,
+// x and z, is rounded up to tens of metres. Gives the floor, a box.
+engine::SceneObject& AddCountry(engine::SceneObject& scene, engine::Vector2 floor, Ground ground = Ground::Asphalt);
 
 void AddWoods(engine::SceneObject& scene, const Land& land);         // trees, and a hedge all round
 void AddRoadside(engine::SceneObject& scene, const RoadLine& road);  // rails, posts and signs

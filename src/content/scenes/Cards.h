@@ -1,0 +1,32 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "engine/core/Scenes.h"
+#include "engine/math/Vector.h"
+
+namespace content {
+
+// A scene as the main menu offers it.
+struct MenuCard {
+    std::string title;  // "Timed Stage"
+    std::string scene;  // "Scenes/TimedStage"
+    std::string goal;   // two short sentences
+
+    // A line on what is special here, for each device. The menu itself tells how to drive, to retry and to get home.
+    struct {
+        std::string keys, gamepad, touch;
+    } controls;
+
+    // From where "bench_gallery cards" takes its picture, two seconds into the scene
+    struct {
+        engine::Vector3 from{8, 4, -10}, at;  // m
+        float fieldOfView = 40;               // degrees
+    } view;
+};
+
+void AddCard(MenuCard card, engine::Scenes::Builder build);  // with its scene; the menu keeps the order of the calls
+std::span<const MenuCard> Cards();
+
+}

@@ -1,0 +1,3 @@
+#include "content/scenes/challenges/Challenges.h"
+
+void content::AddDriftCard() {}
