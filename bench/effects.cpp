@@ -10,6 +10,8 @@
 #include "content/scenes/SceneKit.h"
 #include "content/settings/DayNight.h"
 #include "content/vehicles/VehicleBuilder.h"
+#include "damage/tire/ZELK_TireDeformation.h"
+#include "effects/audio/ZELK_Audio.h"
 #include "effects/lights/ZELK_Lights.h"
 #include "effects/particles/ZELK_Exhausts.h"
 #include "effects/particles/ZELK_FakeShadow.h"
@@ -17,7 +19,6 @@
 #include "effects/particles/ZELK_SkidmarksManager.h"
 #include "effects/rig/ZELK_BodyTilt.h"
 #include "effects/rig/ZELK_Caliper.h"
-#include "effects/rig/ZELK_Lod.h"
 #include "effects/rig/ZELK_WheelBlur.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
@@ -79,9 +80,9 @@ public:
 
         ZELK_CarController& plan = content::BuildVehicle(content::Sedan());
         plan.ineffectiveBehavior = true;
+        Remove<ZELK_Audio, ZELK_TireDeformation>(plan.Host());  // they cost more than what is measured, and would drown it
         if (!effects) {
-            Remove<ZELK_Lights, ZELK_FakeShadow, ZELK_Lod, ZELK_Particles, ZELK_Exhausts, ZELK_WheelBlur, ZELK_BodyTilt, ZELK_Caliper>(
-                plan.Host());
+            Remove<ZELK_Lights, ZELK_FakeShadow, ZELK_Particles, ZELK_Exhausts, ZELK_WheelBlur, ZELK_BodyTilt, ZELK_Caliper>(plan.Host());
             plan.Host().Each<ZELK_WheelCollider>([](ZELK_WheelCollider& wheel) { wheel.drawSkid = false; }, Inactive::Include);
         }
         for (int i = 0; i < count; ++i) cars.push_back(&World::Instantiate(plan, Vector3(i % 4 * 13 - 22, 0.5f, distance + i / 4 * 13)));

@@ -132,6 +132,7 @@ TEST_F(CrashShot, ComesFromARealCrashAtAnyDistance) {
     Time::scale = 1;
     Time::stepLength = TestWorld::kStep;
     for (int i = 0; i < 8; ++i) {
+        ZELK::Repair(&car);  // each crash is a first one, with no loose or lost part in the way
         manager.Transport({5, 0.5f, 5}, {});
         world.RunSeconds(1);
         const Vector3 ahead = car.Host().Position() + Vector3(0, 0, 10 + 0.05f * static_cast<float>(i));
