@@ -14,6 +14,14 @@ inline std::string F0(float value) { return engine::ToText(value, "F0"); }
 inline std::string F1(float value) { return engine::ToText(value, "F1"); }
 inline std::string F2(float value) { return engine::ToText(value, "F2"); }
 inline std::string F3(float value) { return engine::ToText(value, "F3"); }
+inline std::string F4(float value) { return engine::ToText(value, "F4"); }
+inline std::string F5(float value) { return engine::ToText(value, "F5"); }
+inline std::string F6(float value) { return engine::ToText(value, "F6"); }
+inline std::string F7(float value) { return engine::ToText(value, "F7"); }
+inline std::string F9(float value) { return engine::ToText(value, "F9"); }
+
+inline std::string E3(float value) { return engine::ToText(value, "E3"); }    // 1.234E-003
+inline std::string Exact(float value) { return engine::ToText(value, "R"); }  // reads back to the same number
 
 // Texts as they are; numbers, flags and enumerators as ToText writes them.
 template <class... Pieces>

@@ -10,6 +10,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "selfcheck/ZELK_Probe.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -82,6 +83,22 @@ void content::AddSelfCheck(SelfCheck check) {
         check.build(scene);
         scene.AddChild("Self-Check Host").Add<SelfCheckHost>().check = check;
     });
+}
+
+// Each check as it comes, so that a run that is cut short has told what it found.
+Routine content::RunProbe(Verdicts& verdicts) {
+    const Ref<ZELK_Probe> probe = World::Find<ZELK_Probe>();
+    probe->RunAll();
+    std::size_t told = 0;
+    do {
+        co_await NextFrame();
+        for (; told < probe->results.size(); ++told) {
+            const ZELK_Probe::CheckResult& result = probe->results[told];
+            if (result.skipped) verdicts.Skip(result.name, result.detail);
+            else verdicts.Add(result.name, result.pass, result.detail);
+        }
+    } while (probe->Running());
+    if (!probe->finished) verdicts.Add("run", false, "The probe did not reach its end.");
 }
 
 bool content::SceneHasSelfCheck() { return World::Find<SelfCheckHost>() != nullptr; }

@@ -1,11 +1,6 @@
 // The host of the self-checks. Each is a scene whose name begins with "Check", with one bench in it:
 //
-//     AddSelfCheck({.name = "CheckCameraModes", .build = &BuildScene, .run = [](Verdicts& verdicts) -> Routine {
-//         auto& probe = *World::Find<ZELK_CameraModeProbe>();
-//         probe.RunAll();
-//         while (probe.running) co_await NextFrame();
-//         for (const auto& check : probe.checks) verdicts.Add(check.name, check.passed, check.detail);
-//     }});
+//     AddSelfCheck({.name = "CheckDamage", .build = &BuildScene, .run = &RunProbe});
 #pragma once
 
 #include <functional>
@@ -50,6 +45,7 @@ struct SelfCheck {
 };
 
 void AddSelfCheck(SelfCheck check);
+engine::Routine RunProbe(Verdicts& verdicts);  // the run of a scene whose bench is a ZELK_Probe
 
 // For a run without a window: the whole bench of the loaded scene, with a new data folder that stays. The program then ends,
 // with an error when a check failed, none ran, or the bench was not done in time.

@@ -1,0 +1,78 @@
+#include "selfcheck/ZELK_Probe.h"
+
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "engine/core/Json.h"
+#include "engine/core/Log.h"
+#include "selfcheck/ZELK_BenchReport.h"
+
+using namespace engine;
+using ZELK_BenchText::Join;
+
+namespace {
+
+struct ProbeReport {
+    bool allPass = true;
+    std::vector<ZELK_Probe::CheckResult> checks;
+
+    ENGINE_FIELDS(allPass, checks)
+};
+
+}
+
+void ZELK_Probe::RunAll() {
+    if (!Running() && ActiveAndEnabled()) run = StartRoutine(Supervise());
+}
+
+Routine ZELK_Probe::Supervise() {
+    results.clear();
+    finished = false;
+    co_await RunAllRoutine();
+    finished = true;
+}
+
+Routine ZELK_Probe::Reported(Routine sections) {
+    try {
+        co_await std::move(sections);
+    } catch (const std::exception& error) {
+        Check("exception", false, error.what());
+        WriteReport();
+        throw;
+    }
+    WriteReport();
+}
+
+std::string ZELK_Probe::Name() const { return std::string(TypeName(typeid(*this))); }
+
+void ZELK_Probe::Record(CheckResult result) {
+    Log::Info(Join(Name(), result.pass ? ": PASS " : ": FAIL ", result.name, " — ", result.detail));
+    results.push_back(std::move(result));
+}
+
+void ZELK_Probe::WriteReport() const {
+    const ProbeReport report{std::ranges::all_of(results, &CheckResult::pass), results};
+    WriteReport(Json::Write(report, Json::Layout::Indented), report.allPass);
+}
+
+void ZELK_Probe::WriteReport(std::string_view json, bool allPass) const {
+    if (const auto path = ZELK_BenchReport{Name(), "report_", ".json"}.Write(json))
+        Log::Info(Join(Name(), ": DONE allPass=", allPass, " -> ", *path));
+}
+
+// Waits
+
+bool ZELK_Probe::Patience::While(bool condition) {
+    if (!condition || waited >= bound) return false;
+    waited += clock == Scaled ? Time::Delta() : Time::UnscaledDelta();
+    return true;
+}
+
+Routine ZELK_Probe::WaitFrames(int frames) {
+    for (int frame = 0; frame < frames; ++frame) co_await NextFrame();
+}
+
+Routine ZELK_Probe::WaitSteps(int steps) {
+    for (int step = 0; step < steps; ++step) co_await NextPhysicsStep();
+}

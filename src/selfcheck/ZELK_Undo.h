@@ -1,0 +1,65 @@
+// Notes what a probe changes in the running game, and puts it back, the last change first. As a local of a routine it does so
+// however the routine ends: at its end, by an exception, or stopped in one of its waits.
+//
+//     ZELK_Undo undo;
+//     undo.Set(Time::scale, 0.2f);
+//     undo.Set(car, &ZELK_CarController::canControl, false);
+//     undo.SetEnabled(crashCamera, false);
+#pragma once
+
+#include <functional>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "engine/core/Component.h"
+
+class ZELK_Undo {
+public:
+    ZELK_Undo() = default;
+    ZELK_Undo(const ZELK_Undo&) = delete;
+    ~ZELK_Undo() { Restore(); }
+
+    void Add(std::function<void()> putBack) { steps.push_back(std::move(putBack)); }
+    void Restore();  // what a step throws is logged, and the others still run
+
+    // A variable that outlives the scene. After Keep it may be written freely.
+    template <class T>
+    void Keep(T& variable) {
+        Add([&variable, was = variable] { variable = was; });
+    }
+    template <class T>
+    void Set(T& variable, std::type_identity_t<T> value) {
+        Keep(variable);
+        variable = std::move(value);
+    }
+
+    // A field of a component, which may be gone by the time of the restore
+    template <class Owner, class T>
+    void Keep(std::type_identity_t<Owner>& owner, T Owner::*field) {
+        Add([kept = engine::Ref<Owner>(&owner), field, was = owner.*field] {
+            if (kept) (*kept).*field = was;
+        });
+    }
+    template <class Owner, class T>
+    void Set(std::type_identity_t<Owner>& owner, T Owner::*field, std::type_identity_t<T> value) {
+        Keep(owner, field);
+        owner.*field = std::move(value);
+    }
+
+    // Null is left alone.
+    void SetEnabled(engine::Component* component, bool enabled);
+    void SetActive(engine::SceneObject* object, bool active);
+
+    // An object or component that the probe made: the restore destroys it.
+    template <class T>
+    T& Own(T& made) {
+        Destroy(made);
+        return made;
+    }
+
+private:
+    void Destroy(engine::Object& made);
+
+    std::vector<std::function<void()>> steps;
+};
