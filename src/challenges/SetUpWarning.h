@@ -6,6 +6,8 @@
 #include "engine/core/Component.h"
 #include "engine/core/Log.h"
 #include "engine/core/SceneObject.h"
+#include "engine/core/World.h"
+#include "engine/ui/CanvasInput.h"
 
 namespace QuorvanGames::Wendmoor {
 
@@ -13,5 +15,12 @@ namespace QuorvanGames::Wendmoor {
 inline void WarnOfSetUp(std::string_view label, const engine::Component& component, std::string_view problem) {
     engine::Log::Warning(std::string(label) + " on '" + component.Host().name + "': " + std::string(problem));
 }
+
+inline void WarnWithoutEventSystem(std::string_view label, const engine::Component& hud) {
+    if (!engine::World::Find<engine::CanvasInput>())
+        WarnOfSetUp(label, hud, "the scene has no UI event system, so the HUD buttons do not respond. Add a CanvasInput to it.");
+}
+
+inline constexpr std::string_view kAssignChallenge = "ASSIGN THE CHALLENGE ON THIS HUD";
 
 }
