@@ -2,63 +2,23 @@
 
 #include <string>
 
-#include "Gallery.h"
+#include "Stunt.h"
 #include "content/scenes/SceneKit.h"
 #include "content/settings/DayNight.h"
 #include "damage/ZELK_Damage.h"
 #include "effects/particles/ZELK_Exhaust.h"
 #include "effects/rig/ZELK_BodyShellToggle.h"
 #include "engine/core/Time.h"
-#include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/control/ZELK_Input.h"
-#include "vehicle/control/ZELK_Stability.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 using content::Ground;
 using gallery::Sheet;
+using gallery::Stunt;
 
 namespace {
 
 constexpr Vector3 kChase{0, 1.7f, -6.2f};
-
-// A studio with one vehicle, which does as it is told, without aids.
-struct Stunt : gallery::Studio {
-    ZELK_CarController& car;
-    Shared<ZELK_Inputs> inputs;
-
-    explicit Stunt(content::Vehicle vehicle, Ground ground = Ground::Asphalt) : car(AddVehicle(vehicle, {20, 0.02f, 20})) {
-        content::SceneKit::AddBlock(Root(), {0, -0.48f, 0}, {1500, 1, 1500}, ground);
-        car.ineffectiveBehavior = true;
-        ZELK_Services::ZELKSettings().multithreading = false;  // frames come faster here than a task in the background expects
-        RunSeconds(0.5f);
-        car.Stability()->ESP = car.Stability()->TCS = car.Stability()->ABS = false;
-    }
-
-    void Drive(const ZELK_Inputs& wishes, float seconds) {
-        *inputs = wishes;
-        car.Inputs()->OverrideInputs(inputs);
-        car.Inputs()->overrideExternalInputs = true;
-        RunSeconds(seconds);
-    }
-
-    void SpeedUpTo(float kmh) {
-        for (int i = 0; i < 300 && car.speed < kmh; ++i) Drive({.throttleInput = 0.8f}, 0.1f);
-    }
-
-    void HeatTyres() {
-        for (const Ref<ZELK_WheelCollider>& wheel : car.AllWheelColliders()) wheel->totalWheelTemp = 110;
-    }
-
-    void Film(Vector3 from, Vector3 at = {}, float fieldOfView = 40) { Look(car.Host(), from, at, fieldOfView); }
-
-    void Strip(Sheet& sheet, std::string_view label, int pictures, float interval) {
-        for (int i = 0; i < pictures; ++i) {
-            RunSeconds(interval);
-            sheet.Add(*this, i == 0 ? std::string(label) : "+ " + std::to_string(RoundToInt(1000 * interval)) + " ms");
-        }
-    }
-};
 
 void Burnout(Sheet& sheet) {
     Stunt stunt(content::kCoupe);

@@ -1,10 +1,11 @@
 // Every vehicle and the trailer at dusk, with each lamp lit in turn.
 
-#include "Gallery.h"
+#include "Stunt.h"
 #include "content/settings/DayNight.h"
 #include "content/vehicles/Trailer.h"
 #include "effects/lights/ZELK_Lights.h"
 #include "engine/core/World.h"
+#include "engine/physics/RigidBody.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_GetBounds.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
@@ -56,5 +57,34 @@ const gallery::Entry entry{
             AddRow(sheet, studio, car, trailer.Host(), kFromBehind);
         }
     }};
+
+// Lenses, flares and beams shall stay together on a body that leans, and on one that is dented.
+const gallery::Entry strained{"lamps-under-strain", [] {
+    gallery::Sheet sheet("lamps-under-strain", 3, 640, 360);
+    gallery::Stunt stunt(content::kSedan);
+    ZELK_TimeOfDay::Instance()->SetHour(content::DayNight::kDusk);
+    stunt.car.Lights()->lowBeamHeadlights = true;
+    const auto shoot = [&](std::string_view label) {
+        for (const Vector3& from : {Vector3(-1, 0.5f, 7), Vector3(-4.5f, 0.6f, 3.5f), Vector3(1, 0.7f, -7)}) {
+            stunt.Film(from, {0, 0.2f, std::copysign(1.8f, from.z)}, 30);
+            stunt.Strip(sheet, label, 1, 0.1f);
+        }
+    };
+    stunt.SpeedUpTo(70);
+    stunt.Drive({.throttleInput = 0.3f, .steerInput = 0.6f}, 1);
+    shoot("Leaning");
+
+    stunt.Drive({.brakeInput = 1}, 1.5f);
+    for (const float kph : {35.0f, -35.0f, 60.0f}) {
+        stunt.Drive({.handbrakeInput = 1}, 2);
+        const Vector3 way = stunt.car.Host().Forward() * std::copysign(1.0f, kph);
+        SceneObject& wall = content::SceneKit::AddBlock(stunt.Root(), stunt.car.Host().Position() + way * 3.2f, {6, 4, 0.4f});
+        wall.SetRotation(stunt.car.Host().Rotation());
+        stunt.car.Host().Each<RigidBody>([&](RigidBody& body) { body.SetVelocity(way * std::abs(kph) / kKphPerMps); });
+        stunt.RunSeconds(2.5f);
+        World::Destroy(&wall);
+        if (kph != 35) shoot(kph < 0 ? "35 km/h into a wall, with both ends" : "And 60 km/h");
+    }
+}};
 
 }

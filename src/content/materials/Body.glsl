@@ -15,7 +15,7 @@ if (coating >= kPlastic) {
     surface.metal = coating == kPolished ? 1.0 : 0.0;
     surface.roughness = coating == kPolished ? 0.12 : coating >= kMatt ? 0.85 : 0.45;
     surface.clearCoat = coating == kLens ? 1.0 : 0.0;
-    surface.emission = coating == kUpholstery ? own * sqrt(mix(shelterAmbient.g, skyHorizon.g, daylight)) * 0.58 : vec3(0);
+    surface.emission = coating == kUpholstery ? own * LightIndoors(surface.normal) : vec3(0);
 }
 
 // Lamps, grilles and plates are part of the skin, so no dent can swallow them. Both pictures are premultiplied by their alpha.

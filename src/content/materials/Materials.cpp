@@ -37,11 +37,7 @@ std::shared_ptr<Material> content::Plain(Color color, float roughness, float met
 
 std::shared_ptr<Material> content::Glass() { return Colored(New<&content::SurfaceShaders::Glass>(), {0.03f, 0.04f, 0.045f, 0.62f}); }
 
-std::shared_ptr<Material> content::Cabin(Color color) {
-    auto material = Plain(color, 0.85f);
-    material->Set("_Indoors", 0.58f);
-    return material;
-}
+std::shared_ptr<Material> content::Cabin() { return New<&content::SurfaceShaders::Cabin>(); }
 
 std::shared_ptr<Material> content::Lens(Color color) { return Colored(New<&content::SurfaceShaders::Lens>(), color); }
 

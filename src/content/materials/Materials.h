@@ -16,7 +16,7 @@ namespace content {
 std::shared_ptr<engine::Material> Paint(engine::Color color);
 std::shared_ptr<engine::Material> Plain(engine::Color color, float roughness, float metal = 0);
 std::shared_ptr<engine::Material> Glass();
-std::shared_ptr<engine::Material> Cabin(engine::Color color);         // inside of vehicles
+std::shared_ptr<engine::Material> Cabin();                            // inside of vehicles; by the colours of the vertices
 std::shared_ptr<engine::Material> Lens(engine::Color color);          // of lamps
 std::shared_ptr<engine::Material> Rubber(float radius, float width);  // of tyres, m
 

@@ -2,6 +2,7 @@
 
 #include "content/materials/Asphalt.glsl.h"
 #include "content/materials/Body.glsl.h"
+#include "content/materials/Cabin.glsl.h"
 #include "content/materials/Glass.glsl.h"
 #include "content/materials/Glow.glsl.h"
 #include "content/materials/Grass.glsl.h"
@@ -31,6 +32,8 @@ Shader SurfaceShaders::Body() {
     shader.surface += glsl::kBody;
     return shader;
 }
+
+Shader SurfaceShaders::Cabin() { return {.name = "Cabin", .surface = glsl::kCabin}; }
 
 Shader SurfaceShaders::Glow() {
     return {.name = "Glow",

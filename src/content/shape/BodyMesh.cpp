@@ -121,7 +121,7 @@ public:
         AddFloor();
         AddWalls();
         AddEngine();
-        AddInterior(PieceOf(Panel::Cabin).fittings, spec, originHeight);
+        AddInterior(PieceOf(Panel::Cabin).fittings, spec, {std::bind_front(&BodyMaker::CabinPoint, this), (kScreenEdge + kSideWindow) / 2}, originHeight);
 
         std::vector<PanelMesh> panels;
         for (std::size_t i = 0; i < pieces.size(); ++i)
@@ -513,6 +513,7 @@ private:
             const Finish finish = FinishOf(static_cast<BodyPart>(part), spec.secondPaint);
             looks.push_back({PanelMesh::kSolidSlot, {Vector3(finish.color), static_cast<float>(finish.coating)}});
         }
+        looks[kSeat].color *= spec.cockpit.seats;
         return looks;
     }
 
@@ -534,7 +535,7 @@ private:
     const BodySurface& skin;
     const float originHeight;
     const float spacing;  // m between rows and between columns
-    const Ring cabinBase{spec.cabin.front, spec.cabin.rear, spec.cabin.halfWidth, spec.cabin.bow, 7};
+    const Ring cabinBase = spec.CabinBase();
     const Ring cabinRoof{spec.cabin.roofFront, spec.cabin.roofRear, spec.cabin.roofHalfWidth, spec.cabin.bow, 7};
     const std::vector<float> columns = MakeColumns(), rows = MakeRows();
     const Sheet sides{columns.size(), rows.size(), [this](int column, int row) { return SideCorner(column, row); }};

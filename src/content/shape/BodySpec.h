@@ -22,6 +22,8 @@ enum BodyPart {
     kCastMetal,
     kInterior,
     kLining,
+    kSeat,
+    kDisplay,
     kClearLens,  // two that never light
     kAmberLens,
     kLowBeamLens,  // each of these is a lamp, in the order of Lamp
@@ -91,8 +93,14 @@ struct BodySpec {
         float glassFrom = 0.05f;             // 0..1 of the way up
         std::vector<float> pillars{-0.35f};  // places of the pillars between side windows
         float lastPillar = -1.15f;           // behind it there is no side window
-        std::vector<float> seatRows{-0.25f, -0.95f};
     } cabin;
+
+    struct {
+        engine::Vector3 eye{-0.36f, 1.17f, -0.1f};  // the driver's; seats, dashboard and controls are laid out from here
+        std::vector<float> rearRows{0.74f};         // m behind the front seats
+        float wheelRake = 22;                       // degrees that the top of the steering wheel leans away
+        engine::Color seats{0.62f, 0.56f, 0.47f, 1}, jacket{0.2f, 0.3f, 0.42f, 1};
+    } cockpit;
 
     // Where the parts on hinges are cut out of the skin. A size of 0: no such part, unless blocks make it.
     struct {
@@ -115,6 +123,8 @@ struct BodySpec {
     float longestEdge = 0.12f;  // m, of the triangles of the skin
     engine::Vector3 boomHinge;  // m, as the blocks, if any belong to a boom
     engine::Vector3 lightBar;   // m, the middle of its right half; zero: none
+
+    Ring CabinBase() const { return {cabin.front, cabin.rear, cabin.halfWidth, cabin.bow, 7}; }
 };
 
 }

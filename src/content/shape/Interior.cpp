@@ -1,95 +1,187 @@
 #include "content/shape/Interior.h"
 
 #include <cmath>
-#include <numbers>
 
 #include "content/shape/BodySpec.h"
+#include "content/shape/Cockpit.h"
 #include "content/shape/MeshBuilder.h"
 #include "engine/math/Rotation.h"
 
-using engine::Mix;
-using engine::Vector3;
+using namespace engine;
 
 namespace {
 
 using namespace content;
 
-constexpr float kSeat = 0.36f;  // m from the middle
+constexpr float kSpacing = 0.25f;  // m between vertices, so that all bends with a dent
+constexpr float kBrow = 0.66f;     // m before the eyes, where the top of the dashboard ends
 
-// A soft board that bows toward the windscreen, with a lighter band facing the seats.
-void AddDashboard(MeshBuilder& mesh, float front, float top, float halfWidth) {
-    struct Point {
-        float back, down;  // m from the foot of the windscreen
-        BodyPart part;     // from here to the next
-    };
-    static constexpr Point kLine[]{
-        {0.62f, 0.5f, kInterior},   {0.53f, 0.24f, kInterior}, {0.51f, 0.17f, kLining}, {0.5f, 0.09f, kChrome}, {0.498f, 0.082f, kInterior},
-        {0.49f, 0.035f, kInterior}, {0.46f, 0.01f, kInterior}, {0.41f, 0, kInterior},   {0.2f, 0, kInterior},   {-0.05f, 0.04f, kInterior}};
-    constexpr int kAcross = 12;
-    mesh.Grid(
-        kAcross, static_cast<int>(std::size(kLine)) - 1,
-        [&](int column, int row) {
-            const float across = 2 * static_cast<float>(column) / kAcross - 1;
-            return Vector3(halfWidth * across, top - kLine[row].down - 0.02f * across * across,
-                           front - kLine[row].back - 0.05f * across * across);
-        },
-        [](int, int row) { return kLine[row].part; });
+// The right half is built and mirrored; what only the driver has is the cockpit's.
+class Upholsterer {
+public:
+    Upholsterer(const BodySpec& spec, const Greenhouse& greenhouse, float originHeight)
+        : spec(spec), greenhouse(greenhouse), eye(spec.cockpit.eye - kUp * originHeight), floor(CabinFloor(spec) - originHeight) {}
 
-    // A hood over a dark pane with two round frames before the driver, and a pane in the middle.
-    mesh.Pebble(kInterior, {-kSeat, top - 0.015f, front - 0.42f}, {0.4f, 0.1f, 0.2f}, 0.6f);
-    mesh.Box(kTrim, {-kSeat, top - 0.055f, front - 0.515f}, {0.3f, 0.09f, 0.01f}, 0.004f);
-    for (const float x : {-0.07f, 0.07f}) {
-        constexpr int kSteps = 24;
-        mesh.Grid(
-            kSteps, 1,
-            [&](int column, int row) {
-                const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(column % kSteps) / kSteps,
-                            radius = row ? 0.039f : 0.036f;
-                return Vector3(x - kSeat + radius * std::sin(angle), top - 0.055f + radius * std::cos(angle), front - 0.522f);
-            },
-            [](int, int) { return kChrome; });
+    MeshBuilder Build() {
+        AddWallsAndFloor();
+        AddDoorFittings();
+        AddDashboard();
+        AddVent(0.075f);
+        AddVent(Foot(OnSideAt(eye.z + kBrow)).x - 0.15f);
+        AddFrame();
+        AddSeat(eye.z);
+        for (const float behind : spec.cockpit.rearRows) AddSeat(eye.z - behind);
+        mesh.Mirror();
+
+        AddConsole();
+        AddMirror();
+        return mesh;
     }
-    mesh.Box(kTrim, {0.02f, top - 0.035f, front - 0.505f}, {0.22f, 0.12f, 0.015f}, 0.005f);
-    for (const float x : {-0.2f, 0.22f}) mesh.Pebble(kTrim, {x, top - 0.06f, front - 0.5f}, {0.08f, 0.07f, 0.04f}, 0.8f);  // air
+
+private:
+    Vector3 Foot(float around) const { return greenhouse.at(around, 0); }
+    float OnSideAt(float z) const { return ring.Around({RingPoint::Side, z}); }
+
+    // A place of the greenhouse, so many metres further in
+    Vector3 Within(float around, float up, float depth) const {
+        constexpr float kStep = 0.01f;
+        const Vector3 along = greenhouse.at(around + kStep, up) - greenhouse.at(around - kStep, up);
+        const Vector3 rise = greenhouse.at(around, up + kStep) - greenhouse.at(around, std::max(up - kStep, 0.0f));
+        return greenhouse.at(around, up) - glm::normalize(glm::cross(along, rise)) * depth;
+    }
+
+    void AddCushion(BodyPart part, Vector3 center, Vector3 size, float pitch = 0) {
+        MeshBuilder cushion;
+        cushion.RoundedBox(part, size, 0.4f * std::min({size.x, size.y, size.z}), 2 * kSpacing);
+        cushion.Move(TurnAbout(kRight, pitch), center);
+        mesh.Add(cushion);
+    }
+
+    // A tub that hangs from the window sills. It narrows toward the floor, so that it passes between the wheels, and
+    // rises to a shelf behind the seats.
+    void AddWallsAndFloor() {
+        std::vector<float> arounds = ring.Columns({}, kSpacing);
+        std::ranges::reverse(arounds);
+        const float narrow = spec.halfWidth - 0.4f;
+        const float shelf = eye.z - (spec.cockpit.rearRows.empty() ? 0 : spec.cockpit.rearRows.back()) - 0.5f;  // z
+        const auto point = [&](int column, int row) {
+            constexpr float kDrops[]{0.3f, 0.17f, 0.075f, 0.065f, -0.025f};  // m below the windows
+            Vector3 place = Foot(arounds[column]);
+            place.x *= 0.93f;
+            place.z = Mix(place.z, eye.z, 0.03f);
+            const float ground = place.z < shelf ? place.y - kDrops[1] : floor;
+            if (row >= 2) return Vector3(place.x, std::max(place.y - kDrops[row - 2], ground), place.z);
+            return Vector3(row ? std::min(place.x, narrow) : 0, ground, place.z);
+        };
+        constexpr BodyPart kBands[]{kInterior, kInterior, kInterior, kSeat, kChrome, kInterior};  // from the floor up
+        mesh.Grid(static_cast<int>(arounds.size()) - 1, std::size(kBands), point, [&](int, int row) { return kBands[row]; });
+    }
+
+    void AddDoorFittings() {
+        const Vector3 wall = Foot(OnSideAt(eye.z + 0.2f)) * Vector3(0.93f, 1, 1);
+        AddCushion(kInterior, wall + Vector3(-0.02f, -0.21f, -0.1f), {0.09f, 0.05f, 0.5f});
+        mesh.Box(kChrome, wall + Vector3(-0.012f, -0.115f, 0.2f), {0.02f, 0.02f, 0.1f}, 0.006f);
+    }
+
+    // It slopes from the foot of the windscreen to a brow below the dials, and has a band of colour toward the seats.
+    void AddDashboard() {
+        struct Line {
+            float back, down;  // m from the brow
+            BodyPart part;     // from here to the next
+        };
+        static constexpr Line kFace[]{{-0.12f, 0.3f, kInterior}, {0.03f, 0.2f, kSeat},      {0.05f, 0.112f, kChrome}, {0.05f, 0.105f, kInterior},
+                                      {0.045f, 0.035f, kInterior}, {0.03f, 0.01f, kInterior}, {0, 0, kInterior}};
+        constexpr int kFaceRows = std::size(kFace), kTopRows = 3;
+        const float end = OnSideAt(eye.z + kBrow - 0.06f);
+        constexpr int kColumns = 12;
+        const auto point = [&](int column, int row) {
+            const float across = 1 - std::pow(1 - static_cast<float>(column) / kColumns, 1.5f);
+            const Vector3 foot = Foot(end * across) * Vector3(0.97f, 1, 1) + kUp * 0.035f;
+            const Vector3 edge(foot.x, Mix(brow, std::min(brow, foot.y), Fraction(0.8f, 0.97f, foot.x / spec.cabin.halfWidth)), eye.z + kBrow);
+            if (row < kFaceRows) return edge - Vector3(0, kFace[row].down, kFace[row].back);
+            const float share = static_cast<float>(row - kFaceRows + 1) / kTopRows;
+            return Mix(edge, {foot.x, foot.y, std::max(foot.z - 0.04f, edge.z)}, share) + kUp * (0.04f * share * (1 - share));
+        };
+        mesh.Grid(kColumns, kFaceRows + kTopRows - 1, point, [&](int, int row) { return row < kFaceRows ? kFace[row].part : kInterior; });
+    }
+
+    void AddVent(float x) {
+        const Vector3 center(x, brow - 0.068f, eye.z + kBrow - 0.05f);
+        mesh.Box(kChrome, center, {0.125f, 0.056f, 0.012f});
+        mesh.Box(kTrim, center, {0.117f, 0.048f, 0.016f});
+        for (const float y : {-0.012f, 0.0f, 0.012f}) mesh.Box(kCastMetal, center + kUp * y, {0.11f, 0.003f, 0.022f});
+    }
+
+    // The padding of the windscreen's pillar and of the rail above it, and a sun visor.
+    void AddFrame() {
+        constexpr int kSteps = 8;
+        constexpr float kRadius = 0.022f, kDepth = 0.028f;  // m
+        std::vector<Vector3> pillar, header;
+        for (float step = 0; step <= kSteps; ++step) {
+            pillar.push_back(Within(greenhouse.pillar, step / kSteps, kDepth));
+            header.push_back(Within(greenhouse.pillar * step / kSteps, 1, kDepth));
+        }
+        mesh.Tube(kLining, pillar, kRadius);
+        mesh.Tube(kLining, header, 0.8f * kRadius);
+        AddCushion(kLining, header[kSteps / 2 + 1] + Vector3(0, 0.012f, -0.1f), {0.3f, 0.02f, 0.13f}, 8);
+    }
+
+    // For somebody whose eyes are at that z
+    void AddSeat(float z) {
+        constexpr float kRecline = -14;  // degrees
+        const Vector3 sitter(-eye.x, eye.y, z), cushion = sitter + Vector3(0, -0.79f, 0.08f);
+        AddCushion(kSeat, cushion, {0.48f, 0.13f, 0.52f}, -8);
+        AddCushion(kSeat, sitter + Vector3(0, -0.48f, -0.24f), {0.48f, 0.62f, 0.13f}, kRecline);
+        mesh.Box(kTrim, {cushion.x, (cushion.y + floor) / 2, cushion.z}, {0.3f, std::max(cushion.y - floor, 0.02f), 0.4f});
+        if (z - 0.15f < spec.cabin.roofRear) return;
+        AddCushion(kSeat, sitter + Vector3(0, -0.05f, -0.29f), {0.24f, 0.16f, 0.09f});
+        for (const float x : {-0.06f, 0.06f}) mesh.Box(kChrome, sitter + Vector3(x, -0.16f, -0.3f), {0.01f, 0.1f, 0.01f});
+    }
+
+    // The tunnel that holds the gear lever, and above it the panel with radio and heating.
+    void AddConsole() {
+        const Vector3 lever = eye + cockpit::kLeverPivot;
+        const float width = 2 * (0.09f - lever.x);
+        AddCushion(kInterior, {0, (lever.y + floor) / 2, eye.z + 0.3f}, {width, lever.y - floor, 0.9f});
+        mesh.Box(kChrome, lever, {0.1f, 0.012f, 0.13f}, 0.005f);
+
+        const Vector3 panel(0, brow - 0.175f, eye.z + kBrow - 0.055f);
+        mesh.Box(kInterior, {0, (panel.y + lever.y) / 2, panel.z + 0.08f}, {0.2f, panel.y - lever.y + 0.06f, 0.16f}, 0.01f);
+        mesh.Box(kTrim, panel, {0.26f, 0.12f, 0.03f}, 0.008f);
+        mesh.Box(kDisplay, panel + Vector3(0, 0.025f, -0.015f), {0.15f, 0.04f, 0.004f});
+        for (const float x : {-0.08f, 0.0f, 0.08f}) mesh.Pebble(kChrome, panel + Vector3(x, -0.028f, -0.018f), Vector3(0.03f), 0.8f);
+    }
+
+    // Its stalk runs up the windscreen to the roof.
+    void AddMirror() {
+        float up = 0.95f;
+        while (up > 0.5f && (greenhouse.at(0, up).z < eye.z + 0.42f || greenhouse.at(0, up).y > eye.y + 0.3f)) up -= 0.01f;
+        const Vector3 holder = Within(0, up, 0.02f), center = holder + Vector3(0, -0.04f, -0.02f);
+        mesh.Tube(kTrim, std::array{center, holder, Within(0, (up + 1) / 2, 0.02f), Within(0, 1, 0.02f)}, 0.007f, 6);
+
+        MeshBuilder mirror;
+        mirror.RoundedBox(kTrim, {0.17f, 0.052f, 0.026f}, 0.012f, kSpacing);
+        mirror.Box(kChrome, {0, 0, -0.012f}, {0.15f, 0.036f, 0.006f});
+        mirror.Move(TurnAbout(kUp, 18), center);
+        mesh.Add(mirror);
+    }
+
+    const BodySpec& spec;
+    const Greenhouse& greenhouse;
+    const Vector3 eye;
+    const float floor;
+    const float brow = std::min(eye.y - 0.225f, Foot(0).y + 0.1f);
+    const Ring ring = spec.CabinBase();
+    MeshBuilder mesh;
+};
+
 }
 
-void AddSeat(MeshBuilder& mesh, Vector3 place, bool headrest) {
-    MeshBuilder seat;
-    seat.Pebble(kLining, {0, 0, 0}, {0.5f, 0.2f, 0.56f}, 0.45f);
-    seat.Pebble(kLining, {0, 0.34f, -0.3f}, {0.48f, 0.68f, 0.17f}, 0.45f);
-    if (headrest) seat.Pebble(kLining, {0, 0.74f, -0.32f}, {0.25f, 0.17f, 0.1f}, 0.5f);
-    seat.Move({}, place);
-    mesh.Add(seat);
+void content::AddInterior(MeshBuilder& mesh, const BodySpec& spec, const Greenhouse& greenhouse, float originHeight) {
+    mesh.Add(Upholsterer(spec, greenhouse, originHeight).Build());
 }
 
-}
-
-void content::AddInterior(MeshBuilder& mesh, const BodySpec& spec, float originHeight) {
-    const auto& cabin = spec.cabin;
-    const float waist = spec.shoulder.At((cabin.front + cabin.rear) / 2) - originHeight;
-    const Vector3 middle(0, waist - 0.3f, (cabin.front + cabin.rear + 0.1f) / 2),
-        size(2 * spec.halfWidth - 0.26f, 0.54f, cabin.front - cabin.rear - 0.2f);
-
-    MeshBuilder room;
-    room.Box(kLining, middle, size);
-    room.Flip();
-    mesh.Add(room);
-
-    const Vector3 low = middle - size / 2.0f + engine::kUp * 0.01f, high = low + size;
-    mesh.Quad(kInterior, low, {low.x, low.y, high.z}, {high.x, low.y, high.z}, {high.x, low.y, low.z});  // carpet
-    for (const float side : {-1.0f, 1.0f})
-        for (const float z : cabin.seatRows)
-            mesh.Pebble(kInterior, {side * (size.x / 2 - 0.02f), waist - 0.2f, z + 0.2f}, {0.12f, 0.07f, 0.6f}, 0.4f);  // armrests
-
-    AddDashboard(mesh, cabin.front, spec.shoulder.At(cabin.front) - originHeight + 0.03f, 0.95f * cabin.halfWidth);
-    for (const float z : cabin.seatRows)
-        for (const float x : {-kSeat, kSeat}) AddSeat(mesh, {x, waist - 0.42f, z}, z - 0.35f > cabin.roofRear);
-
-    // The mirror hangs from the upper edge of the windscreen and looks at the driver.
-    MeshBuilder mirror;
-    mirror.Pebble(kInterior, {}, {0.18f, 0.058f, 0.035f}, 0.4f);
-    mirror.Box(kChrome, {0, 0, -0.017f}, {0.155f, 0.04f, 0.006f});
-    mirror.Move(engine::TurnAbout(engine::kUp, 18),
-                {0, cabin.height - cabin.crown - 0.15f - originHeight, Mix(cabin.front, cabin.roofFront, 0.66f) - 0.05f});
-    mesh.Add(mirror);
+float content::CabinFloor(const BodySpec& spec) {
+    constexpr float kLongestLegs = 1;  // m below the eyes
+    return std::max(spec.sill.At(spec.cockpit.eye.z) + 0.05f, spec.cockpit.eye.y - kLongestLegs);
 }

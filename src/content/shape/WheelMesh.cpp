@@ -106,22 +106,3 @@ std::shared_ptr<engine::Mesh> content::BuildWheelMesh(const WheelShape& shape) {
     MapFromTheSide(*mesh, shape.radius);
     return mesh;
 }
-
-std::shared_ptr<engine::Mesh> content::BuildSteeringWheelMesh() {
-    constexpr int kAround = 40, kThick = 8;
-    constexpr float kRadius = 0.18f, kGrip = 0.014f;  // m
-    MeshBuilder mesh;
-    mesh.Grid(
-        kAround, kThick,
-        [](int column, int row) {
-            const float angle = kTurn * static_cast<float>(column % kAround) / kAround,
-                        tube = kTurn * static_cast<float>(row % kThick) / kThick;
-            const float radius = kRadius + kGrip * std::cos(tube);
-            return Vector3(radius * std::sin(angle), radius * std::cos(angle), kGrip * std::sin(tube));
-        },
-        [](int, int) { return 0; });
-    mesh.Pebble(0, {0, -0.01f, 0.012f}, {0.15f, 0.125f, 0.06f}, 0.6f);
-    for (const float side : {-1.0f, 1.0f}) mesh.Box(1, {side * 0.115f, 0.005f, 0.01f}, {0.12f, 0.034f, 0.014f}, 0.004f);
-    mesh.Box(1, {0, -0.115f, 0.01f}, {0.04f, 0.12f, 0.014f}, 0.004f);
-    return mesh.Finish(60);
-}

@@ -19,6 +19,5 @@ struct WheelShape {
     bool twin = false;   // two, half a radius apart
 };
 std::shared_ptr<engine::Mesh> BuildWheelMesh(const WheelShape& shape);
-std::shared_ptr<engine::Mesh> BuildSteeringWheelMesh();  // grip and spokes; turns about z, and the driver looks forward at it
 
 }

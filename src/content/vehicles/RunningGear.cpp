@@ -4,7 +4,6 @@
 #include <numbers>
 
 #include "content/materials/Materials.h"
-#include "content/scenery/ColoredMesh.h"
 #include "content/shape/MeshBuilder.h"
 #include "content/vehicles/VehicleSpec.h"
 #include "effects/particles/ZELK_ExhaustVibration.h"
@@ -37,23 +36,9 @@ constexpr Vector3 kDamperTop{0.33f, 0.17f, 0.2f}, kDamperFoot{0.6f, -0.27f, 0.1f
 constexpr Vector3 kTransferCase{0, -0.2f, 0};  // z from the origin
 
 std::shared_ptr<Mesh> InOneDraw(const MeshBuilder& shape) {
-    const std::shared_ptr<Mesh> byFinish = shape.Finish(50);
-    std::vector<Vector3> positions, normals;
-    std::vector<Color> colors;
-    std::vector<std::uint32_t> triangles;
-    for (int finish = 0; finish < byFinish->SubmeshCount(); ++finish) {
-        std::vector<int> copyOf(byFinish->Positions().size(), -1);
-        for (const std::uint32_t vertex : byFinish->Triangles(finish)) {
-            if (copyOf[vertex] < 0) {
-                copyOf[vertex] = static_cast<int>(positions.size());
-                positions.push_back(byFinish->Positions()[vertex]);
-                normals.push_back(byFinish->Normals()[vertex]);
-                colors.push_back(kColors[finish]);
-            }
-            triangles.push_back(copyOf[vertex]);
-        }
-    }
-    return content::ColoredMesh{positions, normals, colors, triangles}.Finish();
+    std::vector<MeshBuilder::Look> looks;
+    for (const Color& color : kColors) looks.push_back({.color = color});
+    return shape.Finish(50, looks);
 }
 
 void Pipe(MeshBuilder& mesh, Finish finish, float radius, std::initializer_list<Vector3> line) { mesh.Tube(finish, line, radius); }

@@ -182,8 +182,8 @@ void AddAddons(SceneObject& root, const VehicleSpec& spec) {
     SceneObject& cameras = addons.AddChild("ExteriorCameras");
     cameras.Add<ZELK_Exterior_Cameras>();
     SceneObject& hood = cameras.AddChild("HoodCamera").Add<ZELK_HoodCamera>().Host();
-    hood.SetLocalPosition(spec.eye);
-    hood.SetLocalRotation(FromEuler({4, 0, 0}));  // more road than sky
+    hood.SetLocalPosition(spec.Eye());
+    hood.SetLocalRotation(FromEuler({6, 0, 0}));  // more road than sky
     SceneObject& wheel = cameras.AddChild("WheelCamera").Add<ZELK_WheelCamera>().Host();
     wheel.SetLocalPosition(spec.wheelCamera);
     wheel.SetLocalRotation(FromEuler({4, 5, 0}));  // toward the front wheel
@@ -202,6 +202,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root, spec);
+    AddCockpit(root, spec, looks);
     AddEffects(root, spec, looks);
     AddLights(root, looks);
     AddSound(root, spec);

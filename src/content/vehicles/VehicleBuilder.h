@@ -17,6 +17,7 @@ VehicleLooks AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);  
 void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
 void AddFarWheels(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);
 void AddDamage(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);
+void AddCockpit(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);  // after gearbox and add-ons
 void AddEffects(engine::SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks);  // after wheels and add-ons
 
 void AddLights(engine::SceneObject& root, const VehicleLooks& looks);

@@ -98,7 +98,6 @@ public:
     VehicleLooks Fit() {
         looks.body = &body;
         for (const PanelMesh& panel : BuildPanels(spec.body, skin, spec.originHeight)) AddPanel(panel);
-        AddSteeringWheel();
         AddDetailLevels();
         if (spec.spareWheel != Vector3()) AddSpareWheel();
         if (spec.body.lightBar != Vector3()) AddLightBar();
@@ -111,7 +110,7 @@ private:
         auto& visual = HolderOf(panel).Add<MeshVisual>();
         visual.mesh = panel.mesh;
         const bool cabin = panel.panel == Panel::Cabin;  // its walls face inward only, so that one sees in where a door is gone
-        visual.materials = {cabin ? Cabin(Color{1}) : paint, glass};
+        visual.materials = {cabin ? Cabin() : paint, glass};
         visual.castsShadow = !cabin;
         for (const PanelMesh::Lens& lens : panel.lenses) {
             looks.lenses.push_back({lens.lamp, lens.position, &visual, static_cast<int>(visual.materials.size())});
@@ -149,16 +148,6 @@ private:
         visual.SetShapeWeight(0, 50);
         looks.skinnedBonnet = &visual;
         near.emplace_back(&visual);
-    }
-
-    void AddSteeringWheel() {
-        SceneObject& steering = body.AddChild("Steering Wheel");
-        steering.SetLocalPosition(spec.eye + Vector3(0, -0.28f, 0.42f));
-        steering.SetLocalRotation(TurnAbout(kRight, 25));
-        auto& ring = steering.Add<MeshVisual>();
-        ring.mesh = BuildSteeringWheelMesh();
-        ring.materials = {Cabin(FinishOf(kInterior).color), Plain({0.5f, 0.5f, 0.52f, 1}, 0.5f, 0.5f)};
-        near.emplace_back(&ring);
     }
 
     void AddDetailLevels() {

@@ -64,7 +64,6 @@ struct VehicleSpec {
     BodySpec body;
     int spokes = 5;                                    // of the rims
     engine::Vector3 spareWheel;                        // m, on the tail; zero: out of sight
-    engine::Vector3 eye{-0.36f, 0.72f, -0.1f};         // m, the driver's: the view from within
     engine::Vector3 wheelCamera{-1.35f, 0.2f, -0.2f};  // m, the view along the wheels
 
     std::vector<ExhaustSpec> exhausts;
@@ -74,6 +73,8 @@ struct VehicleSpec {
 
     float hitch = 0;  // m behind the origin, where a trailer is coupled; 0: none
     bool ai = false;  // drives by itself
+
+    engine::Vector3 Eye() const { return body.cockpit.eye - engine::kUp * originHeight; }  // the driver's, from the origin
 };
 
 }

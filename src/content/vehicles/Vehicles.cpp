@@ -110,7 +110,8 @@ VehicleSpec content::Coupe() {
             .sill = Line({{-2.2f, 0.3f}, {-1.7f, 0.16f}, {1.7f, 0.13f}, {2.12f, 0.15f}}),
             .bonnetCrown = 0.02f,
             .cabin = {.front = 1.22f, .rear = -1.75f, .halfWidth = 0.78f, .roofFront = 0.2f, .roofRear = -0.5f, .roofHalfWidth = 0.52f, .height = 1.17f,
-                      .crown = 0.03f, .bow = 3, .pillars = {}, .lastPillar = -0.62f, .seatRows = {-0.2f}},
+                      .crown = 0.03f, .bow = 3, .pillars = {}, .lastPillar = -0.62f},
+            .cockpit = {.eye = {-0.36f, 0.98f, 0.02f}, .rearRows = {}, .wheelRake = 16, .seats = {0.55f, 0.14f, 0.1f, 1}, .jacket = {0.2f, 0.2f, 0.22f, 1}},
             .cuts = {.doorFront = 0.72f, .hood = 0.56f, .trunk = 0.56f},
             .archFlare = 0.035f,
             .frontEngine = false,
@@ -137,7 +138,6 @@ VehicleSpec content::Coupe() {
                        {kChrome, {0.2f, 0.37f, -2.1f}, {0.11f, 0.08f, 0.14f}, 0.035f, 0, true, Panel::RearBumper}},
         },
         .spokes = 7,
-        .eye = {-0.36f, 0.52f, 0.02f},
         .wheelCamera = {-1.35f, 0.15f, -0.3f},
         .exhausts = {{{-0.2f, 0.36f, -2.18f}}, {{0.2f, 0.36f, -2.18f}}},
         .calipers = {0.75f, 0.04f, 0.03f, 1},
@@ -177,6 +177,7 @@ VehicleSpec content::OffRoader() {
             .sill = Line({{-2.15f, 0.52f}, {-1.7f, 0.42f}, {1.7f, 0.42f}, {2.15f, 0.52f}}),
             .cabin = {.front = 0.95f, .rear = -2.02f, .halfWidth = 0.83f, .roofFront = 0.45f, .roofRear = -1.9f, .roofHalfWidth = 0.74f, .height = 1.82f,
                       .crown = 0.03f, .bow = 6, .pillars = {-0.25f, -1.15f}, .lastPillar = -1.8f},
+            .cockpit = {.eye = {-0.38f, 1.52f, -0.1f}, .seats = {0.5f, 0.36f, 0.22f, 1}, .jacket = {0.42f, 0.42f, 0.28f, 1}},
             .cuts = {.frontBumper = 0, .rearBumper = 0, .doorFront = 0.78f, .hood = 0.7f, .trunk = 0, .skinnedHood = true},
             .archGap = 0.08f,
             .archFlare = 0.05f,
@@ -215,7 +216,6 @@ VehicleSpec content::OffRoader() {
         },
         .spokes = 6,
         .spareWheel = {0, 0.43f, -2.22f},
-        .eye = {-0.38f, 0.92f, -0.1f},
         .wheelCamera = {-1.45f, 0.25f, -0.25f},
         .exhausts = {{{0.56f, 0.44f, -2.2f}}},
         .showsRunningGear = true,
@@ -257,8 +257,8 @@ VehicleSpec content::Minibus() {
             .sill = Line({{-2.6f, 0.36f}, {-2, 0.27f}, {2, 0.27f}, {2.6f, 0.32f}}),
             .bonnetCrown = 0,
             .cabin = {.front = 2.48f, .rear = -2.54f, .halfWidth = 0.97f, .roofFront = 2.12f, .roofRear = -2.46f, .roofHalfWidth = 0.87f, .height = 2.42f,
-                      .crown = 0.08f, .bow = 4.5f, .glassFrom = 0.08f, .pillars = {1.12f, 0.3f, -0.5f, -1.3f}, .lastPillar = -2.1f,
-                      .seatRows = {1.35f, 0.4f, -0.55f, -1.5f}},
+                      .crown = 0.08f, .bow = 4.5f, .glassFrom = 0.08f, .pillars = {1.12f, 0.3f, -0.5f, -1.3f}, .lastPillar = -2.1f},
+            .cockpit = {.eye = {-0.45f, 1.6f, 1.5f}, .rearRows = {0.95f, 1.9f, 2.85f}, .wheelRake = 32, .seats = {0.16f, 0.48f, 0.5f, 1}, .jacket = {0.66f, 0.3f, 0.2f, 1}},
             .cuts = {.frontBumper = 0, .rearBumper = 0, .doorFront = 2.15f, .hood = 0, .trunk = 0, .tailDoors = 0.78f},
             .twoTone = true,
             .frontEngine = false,
@@ -288,7 +288,6 @@ VehicleSpec content::Minibus() {
                        {kChrome, {0.6f, 0.3f, -2.48f}, {0.06f, 0.06f, 0.32f}, 0.02f}},  // exhaust
         },
         .spokes = 10,
-        .eye = {-0.45f, 1.3f, 1.5f},
         .wheelCamera = {-1.5f, 0.25f, 0.05f},
         .exhausts = {{{0.6f, 0.3f, -2.65f}}},
         .backfires = false,
@@ -328,7 +327,8 @@ VehicleSpec content::RecoveryTruck() {
             .shoulder = Line({{0.5f, 1.78f}, {2, 1.76f}, {3.5f, 1.66f}}),
             .sill = Line({{0.5f, 0.62f}, {3.5f, 0.62f}}),
             .cabin = {.front = 2.05f, .rear = 0.56f, .halfWidth = 1.1f, .roofFront = 1.72f, .roofRear = 0.6f, .roofHalfWidth = 1, .height = 2.95f,
-                      .crown = 0.05f, .bow = 7, .pillars = {}, .lastPillar = 0.72f, .seatRows = {1.25f}},
+                      .crown = 0.05f, .bow = 7, .pillars = {}, .lastPillar = 0.72f},
+            .cockpit = {.eye = {-0.5f, 2.2f, 1.1f}, .rearRows = {}, .wheelRake = 32, .seats = {0.36f, 0.38f, 0.42f, 1}, .jacket = {0.9f, 0.45f, 0.1f, 1}},
             .cuts = {.frontBumper = 0, .rearBumper = 0, .doorFront = 1.72f, .hood = 0.9f, .trunk = 0},
             .archGap = 0.12f,
             .archFlare = 0.05f,
@@ -368,7 +368,6 @@ VehicleSpec content::RecoveryTruck() {
             .boomHinge = {0, 1.76f, -0.85f},
         },
         .spokes = 8,
-        .eye = {-0.5f, 1.55f, 1.15f},
         .wheelCamera = {-1.9f, 0.35f, 0.6f},
         .exhausts = {{{1.02f, 3.26f, 0.4f}, engine::kUp}},
         .backfires = false,
@@ -380,6 +379,8 @@ VehicleSpec content::Police() {
     VehicleSpec spec = Sedan();
     spec.name = "ZELK_PoliceSedan01";
     spec.body.plate = "PZ 110";
+    spec.body.cockpit.seats = {0.3f, 0.32f, 0.36f, 1};
+    spec.body.cockpit.jacket = {0.12f, 0.16f, 0.32f, 1};
     spec.body.paint = {0.85f, 0.86f, 0.88f, 1};
     const std::vector<Inlay> marks{{kSecondPaint, Side(0.97f), Side(-0.98f), 0.5f, 0.72f, 0.53f, 0.76f},
                                    {kSecondPaint, Rear(0.8f), Rear(-0.8f), 0.56f, 0.63f}};

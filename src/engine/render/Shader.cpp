@@ -8,8 +8,7 @@ Shader Shader::Plain() {
     return {.name = "Plain",
             .properties = {{"_BaseColor", Color{0.8f, 0.8f, 0.8f, 1}},
                            {"_Roughness", Color{0.6f}},
-                           {"_Metal", Color{0}},
-                           {"_Indoors", Color{0}}},
+                           {"_Metal", Color{0}}},
             .surface = glsl::kPlain};
 }
 

@@ -46,6 +46,11 @@ float Detail(vec2 place, float perMetre) {
     return seen > 0.0 ? mix(0.5, Noise(mod(place, 64.0) * perMetre), seen) : 0.5;
 }
 
+// What windows let into a small room, and its walls throw about: most from above, least on what curves away from the eye.
+float LightIndoors(vec3 normal) {
+    return sqrt(mix(shelterAmbient.g, skyHorizon.g, daylight)) * (0.42 + 0.08 * normal.y + 0.26 * abs(dot(normal, toEye)));
+}
+
 // Bends a normal by a height in metres that changes from pixel to pixel.
 vec3 Bumped(vec3 normal, float height) {
     vec3 dx = dFdx(fromEye), dy = dFdy(fromEye);
