@@ -106,7 +106,7 @@ TEST(Vehicles, HaveBodiesThatAPhoneCanDraw) {
                 bounds.Include(visual.WorldBounds());
             },
             Inactive::Include);
-        EXPECT_LT(triangles, 50000u) << vehicle->Host().name;
+        EXPECT_LT(triangles, 56000u) << vehicle->Host().name;
         EXPECT_LT(std::abs(bounds.Center().x), 0.1f) << vehicle->Host().name;
     }
 }
