@@ -37,7 +37,9 @@ void ZELK_UI_PhotoMode::ShowPhotoUI() {
 
 void ZELK_UI_PhotoMode::HidePhotoUI() {
     feedingTouch = false;
-    Restore(hideWhilePhotoMode, priorActiveStates);
+    // Only what it has hidden itself: a replay that ended with the photo mode has just brought the rest back.
+    for (std::size_t i = 0; i < std::min(hideWhilePhotoMode.size(), priorActiveStates.size()); ++i)
+        if (priorActiveStates[i]) Show(hideWhilePhotoMode[i], true);
     Show(photoModeOverlay, false);
     Show(mobileJoysticksRoot, false);
 }

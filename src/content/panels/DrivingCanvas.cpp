@@ -45,6 +45,7 @@ ZELK_UI_ModernDashboard& content::AddDrivingCanvas(SceneObject& scene) {
     AddRebinding(dashboard);
     AddPhotoPanel(dashboard);
     AddSettingsPages(dashboard);
+    AddReplayPanel(dashboard);
     AddMessages(dashboard, hud);
     canvas.SetActive(true);
     return dashboard;

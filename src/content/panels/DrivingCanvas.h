@@ -11,7 +11,7 @@ namespace content {
 
 inline constexpr int kDrivingCanvasOrder = 10;  // its menus lie above the canvases of challenges
 
-// The interface of a scene in which the player drives: instruments, touch controls, settings and photo mode. The
+// The interface of a scene in which the player drives: instruments, touch controls, settings, photo mode, replay. The
 // components that must find each other sit on the dashboard's object. SettingsSheet.h adds to its settings.
 ZELK_UI_ModernDashboard& AddDrivingCanvas(engine::SceneObject& scene);
 

@@ -21,6 +21,7 @@ void AddSettingsSheet(ZELK_UI_ModernDashboard& dashboard);  // without pages
 void AddRebinding(ZELK_UI_ModernDashboard& dashboard);
 void AddPhotoPanel(ZELK_UI_ModernDashboard& dashboard);
 void AddSettingsPages(ZELK_UI_ModernDashboard& dashboard);
+void AddReplayPanel(ZELK_UI_ModernDashboard& dashboard);
 void AddMessages(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
 
 std::shared_ptr<const ZELK_UI_Theme> IceTheme();

@@ -4,6 +4,7 @@
 #include "content/panels/PanelKit.h"
 #include "engine/core/Screen.h"
 #include "engine/ui/FadeGroup.h"
+#include "input/ZELK_InputManager.h"
 #include "ui/ZELK_UI_PageFader.h"
 #include "ui/hud/ZELK_SportyDamageUI.h"
 #include "ui/hud/ZELK_UI_DashboardButton.h"
@@ -86,14 +87,15 @@ Slider& AddGauge(SceneObject& parent, std::string name, Sign sign, Color color, 
 
 // A phone has its instruments in the corner, so its buttons stand beside them.
 void content::AddHudButtons(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud) {
-    constexpr float kLength = 3 * kControl + 2 * kGap;
+    constexpr float kLength = 4 * kControl + 3 * kGap;
     const bool phone = Screen::mobile;
-    SceneObject& buttons = Cells(hud, "Buttons", phone ? 1 : 3, Vector2{kControl});
+    SceneObject& buttons = Cells(hud, "Buttons", phone ? 1 : 4, Vector2{kControl});
     if (phone) Pin(buttons, kUpperRight, {kControl, kLength}, {InstrumentsWidth() + 2 * kGap, kGap});
     else Pin(buttons, kUpperRight, {kLength, kControl});
     AddAction(buttons, "Headlights", Sign::Headlight, Action::Headlights);
     AddAction(buttons, "Camera", Sign::Film, Action::ChangeCamera);
-    AddAction(buttons, "Options", Sign::Menu, Action::Options, {"escape", "start"}).SetSiblingIndex(phone ? 0 : 2);
+    AddButton(buttons, "", {.look = Look::Glass, .sign = Sign::Rewind, .name = "Instant Replay"}).clicked.Add(&ZELK_InputManager::Replay);
+    AddAction(buttons, "Options", Sign::Menu, Action::Options, {"escape", "start"}).SetSiblingIndex(phone ? 0 : 3);
 
     constexpr Vector2 kPaddle{96, kControl};
     const float apart = (kPaddle.x + kGap) / 2;

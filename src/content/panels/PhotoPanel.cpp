@@ -32,7 +32,7 @@ void AddBar(Photo& photo, SceneObject& overlay) {
     photo.fovLabel = &ValueLabel(bar, "", 48);
     photo.fovLabel->style.align.x = 0;
 
-    Button& shutter = AddButton(bar, "Take photo", {.look = Look::Primary, .sign = Sign::Photo, .keys = {"space", "buttonWest"}});
+    Button& shutter = AddButton(bar, "Take photo", {.look = Look::Primary, .sign = Sign::Photo, .keys = {"space", "start"}});
     shutter.clicked.Wire(photo, &Photo::Capture);
     overlay.Get<Menu>()->first = &shutter;
 }

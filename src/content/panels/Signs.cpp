@@ -31,6 +31,17 @@ float Retry(Vector2 p) {
     return std::min(arc, Polygon(p, {{-0.85f, 0.8f}, {-0.85f, 0.2f}, {-0.25f, 0.2f}}));
 }
 
+float Rewind(Vector2 p) {
+    const auto triangle = [](Vector2 at) { return Polygon(at, {{0, 0.5f}, {0, -0.5f}, {-0.72f, 0}}) - 0.07f; };
+    return std::min(triangle(p + Vector2(0.12f, 0)), triangle(p - Vector2(0.7f, 0)));
+}
+
+// An arrow into a tray
+float Save(Vector2 p) {
+    return std::min(Line(Mirrored(p), {{0.4f, 0.16f}, {0, -0.24f}, {0, 0.78f}}, kPen),
+                    Line(Mirrored(p), {{0.74f, -0.3f}, {0.74f, -0.72f}, {0, -0.72f}}, kPen));
+}
+
 float Photo(Vector2 p) {
     return std::min({Outline(Box(p + Vector2(0, 0.08f), {0.82f, 0.56f}, 0.16f)), Ring(p + Vector2(0, 0.08f), 0.26f, kPen),
                      Box(p - Vector2(0, 0.6f), {0.32f, 0.14f}, 0.08f)});
@@ -123,6 +134,8 @@ float Shape(Sign sign, Vector2 p) {
         case Sign::Minus: return Bar(p);
         case Sign::Play: return Polygon(p, {{-0.42f, 0.62f}, {0.66f, 0}, {-0.42f, -0.62f}}) - 0.08f;
         case Sign::Pause: return Box(Mirrored(p) - Vector2(0.35f, 0), {0.18f, 0.68f}, 0.08f);
+        case Sign::Rewind: return Rewind(p);
+        case Sign::Save: return Save(p);
         case Sign::Home: return Home(p);
         case Sign::Retry: return Retry(p);
         case Sign::Photo: return Photo(p);

@@ -12,7 +12,7 @@ namespace content {
 enum class Sign {
     None,
     Plate, Disc, Ring,  // for backgrounds; themes swap the plate
-    Menu, Close, Check, Up, Down, Left, Right, Plus, Minus, Play, Pause, Home, Retry,
+    Menu, Close, Check, Up, Down, Left, Right, Plus, Minus, Play, Pause, Rewind, Save, Home, Retry,
     Photo, Film, Wrench, Display, Speaker, Gamepad, Gears, Shield, Person, Chart, Car,
     Headlight, TurnLeft, TurnRight, Hazard, Power, Hitch, Fuel, Bolt, Flame, Heat, Tyre,
     Count

@@ -111,7 +111,7 @@ void BuildCameraMap(engine::InputActions& actions) {
 void BuildOptionalMap(engine::InputActions& actions) {
     MapBuilder map(actions, "Optional");
     map.Add("Record", {{"key1", "<Keyboard>/o"}});
-    map.Add("Replay", {{"key1", "<Keyboard>/p"}});
+    map.Add("Replay", {{"key1", "<Keyboard>/p"}, {"pad", "<Gamepad>/buttonWest"}});
     map.Add("Feature Lab", {{"key1", "<Keyboard>/f1"}});
 }
 

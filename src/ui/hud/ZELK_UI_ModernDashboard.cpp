@@ -16,7 +16,7 @@
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "replay/ZELK_ReplayDirector.h"
-#include "replay/ZELK_UI_ReplayPanel.h"
+#include "replay/panel/ZELK_UI_ReplayPanel.h"
 #include "replay/recorder/ZELK_Recorder.h"
 #include "ui/Widgets.h"
 #include "ui/ZELK_UI_PageFader.h"
@@ -123,7 +123,7 @@ bool Dashboard::RefreshReplayIndicator() {
     }
     if (ZELK_PhotoMode::IsActive()) return true;
     if (!std::exchange(replayPanelSearched, true)) replayPanel = Host().FindBelow<ZELK_UI_ReplayPanel>(Inactive::Include);
-    Show(replayingIndicator, !(replayPanel && replayPanel->ActiveAndEnabled() && replayPanel->shown));
+    Show(replayingIndicator, !(replayPanel && replayPanel->ActiveAndEnabled() && replayPanel->IsShown()));
     Show(recordingIndicator, false);
     replayIndicatorOwned = true;
     return true;
