@@ -2,6 +2,7 @@
 
 #include "content/scenes/FreeDrive.h"
 #include "content/scenes/challenges/Challenges.h"
+#include "content/scenes/checks/DamageCheck.h"
 #include "content/scenes/checks/DrivingChecks.h"
 #include "engine/core/Scenes.h"
 
@@ -19,5 +20,6 @@ void content::AddScenes() {
     AddInspectionCard();
 
     engine::Scenes::Add(kNightDrive, &BuildNightDrive);
+    AddDamageCheck();
     AddDrivingChecks();
 }
