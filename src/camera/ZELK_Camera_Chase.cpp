@@ -26,7 +26,7 @@ constexpr float kFullSpeed = 260;  // km/h, for field of view and shake
 // Into the turn of the nose goes the way that a drifting vehicle really takes.
 Vector3 BentByDrift(ZELK_CarController& vehicle, Vector3 ahead) {
     for (const engine::Ref<ZELK_WheelCollider>& wheel : vehicle.AllWheelColliders()) {
-        if (!wheel || !wheel->driftMode) continue;
+        if (!wheel || !wheel->driftMode || !vehicle.Rigid()) continue;
         const SceneObject& car = vehicle.Host();
         const Vector3 way = engine::ProjectOntoPlane(vehicle.Rigid()->Velocity(), car.Up());
         return engine::Mix(ahead, way + ahead, vehicle.absoluteSpeed() / 100);

@@ -61,7 +61,7 @@ void ZELK_Camera::ZELK_Events_OnZELKCollision(ZELK_CarController& zelk, const en
     if (cameraTarget.playerVehicle != &zelk || !enableCollisionEffects || collisionCooldown > 0) return;
     if (cameraMode == CameraMode::FIXED || cameraMode == CameraMode::CINEMATIC) return;
     const float impulse = glm::length(collision.impulse);
-    if (impulse < kSmallestBlow) return;
+    if (impulse < kSmallestBlow || !engine::Finite(impulse)) return;
 
     collisionCooldown = 0.4f;
     const float strength = Clamp01(impulse / kFullBlow);

@@ -72,6 +72,7 @@ bool ZELK_CrashCamera::BeginSequence(ZELK_CarController* crashSubject, Vector3 w
     ZELK_Camera* const camera = ZELKSceneManager().activePlayerCamera.get();
     if (inSequence || ZELK_ReplayDirector::IsActive() || !crashSubject || !camera || !camera->useCrashCameraMode) return false;
     if (!ActiveAndEnabled()) return false;  // nobody would give time back
+    if (!engine::RigidBody::CanStandAt(worldPoint, {})) return false;
 
     subject = crashSubject;
     localAnchorPoint = subject->Host().PointToLocal(worldPoint);
@@ -82,6 +83,7 @@ bool ZELK_CrashCamera::BeginSequence(ZELK_CarController* crashSubject, Vector3 w
         return false;
     }
     PlaceShot(position);
+    sequenceStartUnscaled = Time::UnscaledNow();
 
     previousCameraMode = camera->cameraMode;
     camera->cameraMode = ZELK_Camera::CameraMode::CRASH;
@@ -133,12 +135,15 @@ bool ZELK_CrashCamera::IsSightlineBlocked(Vector3 from, Vector3 to) {
     return ZELK_ShotScoring::IsSightlineBlocked(from, to, occlusionMask, SubjectRoot(), sightlineBuffer, subjectCrossesLine);
 }
 
+bool ZELK_CrashCamera::IsInTheOpen(Vector3 place) {
+    return ZELK_ShotScoring::IsInTheOpen(place, subject->Host().Position(), occlusionMask, SubjectRoot(), sightlineBuffer);
+}
+
 void ZELK_CrashCamera::PlaceShot(Vector3 position) {
     const Vector3 away = position - AnchorPoint();
     shotStartDistance = glm::length(away);
     shotAzimuth = glm::degrees(std::atan2(away.x, away.z));
     shotElevation = glm::degrees(std::asin(engine::Clamp(away.y / std::max(shotStartDistance, 0.001f), -1, 1)));
-    sequenceStartUnscaled = Time::UnscaledNow();
     Host().SetPosition(position);
     Host().LookAt(AnchorPoint());
 }
@@ -153,8 +158,11 @@ void ZELK_CrashCamera::UpdateShot() {
 
     const Vector3 anchor = AnchorPoint();
     const Vector3 candidate = ZELK_ShotScoring::CandidatePosition(anchor, shotAzimuth, shotElevation, distance);
-    const bool open = ZELK_ShotScoring::IsInTheOpen(candidate, subject->Host().Position(), occlusionMask, SubjectRoot(), sightlineBuffer);
-    if (open && !IsSightlineBlocked(candidate, anchor)) Host().SetPosition(candidate);
+    if (IsInTheOpen(candidate) && !IsSightlineBlocked(candidate, anchor)) {
+        Host().SetPosition(candidate);
+    } else if (Vector3 place; !IsInTheOpen(Host().Position()) && SelectShot(anchor, AnchorNormal(), place)) {
+        PlaceShot(place);  // while it waited for a free view, the car has slid into it or behind something
+    }
     Host().LookAt(anchor);
 }
 

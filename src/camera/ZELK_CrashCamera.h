@@ -52,7 +52,6 @@ public:
     void ResetCooldownForTesting() { lastTriggerUnscaled = kLongAgo; }
 
     void OnEnable() override;
-
     void OnLateFrame() override;
     void OnDisable() override;
     void OnQuit() override { ForceRestoreTimeImmediate(); }
@@ -65,6 +64,7 @@ private:
 
     void ZELK_Events_OnZELKCollision(ZELK_CarController& zelk, const engine::Collision& collision);
 
+    bool IsInTheOpen(engine::Vector3 place);
     void PlaceShot(engine::Vector3 position);
     void UpdateShot();
     const char* ExitReason();  // null: the shot goes on

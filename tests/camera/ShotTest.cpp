@@ -147,6 +147,16 @@ TEST_F(CrashShot, ComesFromARealCrashAtAnyDistance) {
     }
 }
 
+TEST_F(CrashShot, CutsToANewPlaceWhenItsOwnIsTaken) {
+    ASSERT_TRUE(ZELK::TriggerCrashCam());
+    world.Run(2);
+    const Vector3 first = Eye().Position();
+    TestWorld::AddBox(first, Vector3(2));
+    world.Run(2);
+    ASSERT_TRUE(crash.InSequence());
+    EXPECT_GT(glm::distance(Eye().Position(), first), 1.2f);
+}
+
 TEST_F(ShotScoring, LooksAgainstTheNormal) {
     ASSERT_TRUE(Select({0, 0, 1}));
     EXPECT_GT(position.z, 4);

@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 
+#include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/World.h"
 #include "engine/physics/RigidBody.h"
@@ -11,6 +12,7 @@
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 
 using namespace engine;
 
@@ -24,6 +26,14 @@ TEST(Misuse, OneBrokenCarLeavesTheOthersAlone) {
     const std::function<void(ZELK_CarController&)> slips[]{
         [](auto& car) { World::Destroy(car.Rigid()); },
         [](auto& car) { World::Destroy(&car); },
+        [](auto& car) {
+            content::AddDriver(car);
+            World::Destroy(car.Rigid());
+        },
+        [](auto& car) {
+            World::DestroyNow(car.OtherAddonsManager());
+            content::AddDriver(car);
+        },
         [](auto& car) {
             ZELK_Input& inputs = *car.Inputs();
             World::DestroyNow(&car);
@@ -49,6 +59,9 @@ TEST(Misuse, TheCarDrivesOnAfterValuesThatMakeNoSense) {
         [](auto& driver) { driver.inputs->throttleInput = kNoLimit; },
         [](auto& driver) {
             driver.car.Rigid()->SetAngularVelocity({0, 3e38f, 0});
+        },
+        [](auto& driver) {
+            driver.car.Rigid()->AddForce({0, -3e38f, 0}, ForceKind::Impulse);
         },
         [](auto& driver) {
             ZELK::Transport(&driver.car, {1e30f, 0, 0}, {0, 0, 0, 0});

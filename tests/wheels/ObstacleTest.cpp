@@ -50,7 +50,7 @@ struct Dummy : TestDriver {
 }
 
 TEST(Kerbs, DoNotThrowTheCar) {
-    const struct { float height, kmh, brake; } cases[]{{0.13f, 80, 0}, {0.15f, 50, 0}, {0.1f, 80, 1}};
+    const struct { float height, kmh, brake; } cases[]{{0.13f, 80, 0}, {0.15f, 50, 0}, {0.15f, 80, 1}};
     for (const auto& [height, kmh, brake] : cases) {
         TestWorld world;
         TestWorld::AddBox({0, height / 2, 50}, {20, height, 100});

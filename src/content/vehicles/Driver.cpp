@@ -1,13 +1,17 @@
 #include "content/vehicles/Driver.h"
 
 #include "content/settings/Layers.h"
+#include "engine/core/Log.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 
 void content::AddDriver(ZELK_CarController& car) {
-    engine::SceneObject& seat = car.OtherAddonsManager()->Host().AddChild("AI");
+    ZELK_OtherAddons* const addons = car.OtherAddonsManager();
+    if (!addons) return engine::Log::Warning("The vehicle '" + car.Host().name + "' has no ZELK_OtherAddons and gets no driver.");
+
+    engine::SceneObject& seat = addons->Host().AddChild("AI");
     seat.SetActive(false);  // until all is set
     auto& driver = seat.Add<ZELK_AI>();
     driver.SetUpForAuthoring();

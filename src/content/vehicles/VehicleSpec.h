@@ -42,7 +42,7 @@ struct VehicleSpec {
         float travel = 0.2f;                  // m
         float target = 0.4f;                  // 0..1 of the travel, where the car rests
         float spring = 32000, damper = 2800;  // N/m, N s/m
-        float maxStepHeight = 0.15f;          // m, the highest kerb that they climb
+        float maxStepHeight = 0.18f;          // m, the highest kerb that they climb; some cm less while the nose dives
     } wheels;
 
     struct {

@@ -39,7 +39,7 @@ constexpr float kAvoidanceGain = 2;    // of its steering
 
 void ZELK_AI::OnPhysicsStep() {
     ZELK_CarController* const car = CarController();
-    if (!car) return;
+    if (!car || !car->Rigid()) return;
     ZELK_Input* const driver = car->Inputs();
 
     if (driver) ApplySolverSteeringLimit(*driver);
@@ -103,7 +103,7 @@ void ZELK_AI::SetUpForAuthoring() {
 
 Routine ZELK_AI::CheckNavigation() {
     co_await NextPhysicsStep();
-    if (!_agent || _agent->OnMesh()) co_return;
+    if (!_agent || _agent->OnMesh() || !CarController()) co_return;
     Log::Warning("ZELK: the AI agent of '" + CarController()->Host().name +
                  "' is not on a navigation mesh. Bake one, or move the vehicle onto one: until then it stays where it is.");
 }

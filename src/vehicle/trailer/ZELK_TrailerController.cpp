@@ -27,6 +27,7 @@ namespace {
 constexpr float ParkingBrakeTorque = 5000;   // N m per wheel while it stands alone
 constexpr float TowedBrakeDeceleration = 6;  // m/s2 when the vehicle brakes as hard as it can
 constexpr float kLockOut = 1;                // s
+constexpr float kMaxReach = 15;              // m from a vehicle's origin to the coupling
 constexpr float kPushBack = 5;               // rad/s2 per degree beyond the greatest angle
 constexpr float kPushBackDamping = 0.95f;    // of the turning speed that a step leaves
 
@@ -103,20 +104,27 @@ void ZELK_TrailerController::OnStart() {
     ReadAuthoredJoint();
     Joint()->inWorldSpace = true;
     const RigidBody* const authored = Joint()->Connected();
-    if (ZELK_CarController* vehicle = authored ? authored->Host().Get<ZELK_CarController>() : nullptr) AttachTrailer(vehicle);
-    else DetachTrailer();
+    ZELK_CarController* const vehicle = authored ? authored->Host().Get<ZELK_CarController>() : nullptr;
+    AttachTrailer(vehicle);
+    if (!vehicle || !carController) DetachTrailer();
     GetAllLights();
 }
 
 void ZELK_TrailerController::AttachTrailer(ZELK_CarController* vehicle) {
     if (attached || timer > 0 || !vehicle || !vehicle->Rigid() || !Rigid() || !Joint()) return;
+
+    // From further away it would hang on a lever that flings it about with each turn of the vehicle.
+    const Vector3 hitch = TrailerConnectionPoint().Position();
+    if (glm::distance(hitch, vehicle->Host().Position()) > kMaxReach)
+        return engine::Log::Warning("ZELK: The trailer '" + Host().name + "' is too far from '" + vehicle->Host().name +
+                                    "' to be hitched.");
+
     ReadAuthoredJoint();
     carController = vehicle;
     timer = kLockOut;
     NoteOnVehicle(this);
 
     // On the middle line of the vehicle and level with its origin, however it was met.
-    const Vector3 hitch = TrailerConnectionPoint().Position();
     engine::Joint& joint = *Joint();
     joint.autoAnchor = false;
     joint.anchor = Host().PointToLocal(hitch);

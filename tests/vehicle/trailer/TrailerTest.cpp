@@ -183,3 +183,12 @@ TEST(Trailer, ThatLosesItsJointIsLetGo) {
     EXPECT_EQ(rig.car.ConnectedTrailer(), nullptr);
     EXPECT_EQ(TestWorld::Logged("needs a rigid body and a joint"), 1);
 }
+
+TEST(Trailer, IsNotHitchedFromFarAway) {
+    TestWorld world;
+    Rig rig(100);
+    world.RunSeconds(1.5f);
+    rig.trailer.AttachTrailer(&rig.car);
+    EXPECT_EQ(rig.car.ConnectedTrailer(), nullptr);
+    EXPECT_EQ(TestWorld::Logged("too far"), 1);
+}
