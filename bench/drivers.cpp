@@ -1,5 +1,6 @@
 // AI drivers on the road of FreeDrive. Cost: what their decisions take of a physics step, with all cars in each other's sight.
 // Traffic: five minutes of the scene's three cars, the player's with a driver, and so many more saloons 200 m apart.
+// Endurance: half an hour of eight such cars, and what the heap holds meanwhile. Warnings are printed as they come.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -13,6 +14,7 @@
 #include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "content/vehicles/Vehicles.h"
+#include "engine/audio/Audio.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Scenes.h"
@@ -20,7 +22,7 @@
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collision.h"
-#include "engine/physics/Physics.h"
+#include "engine/player/Player.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
@@ -57,8 +59,7 @@ public:
 };
 
 struct Road {
-    Application app{
-        {.simulatedClock = true, .beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}};
+    Application app{Player::HeadlessLoop()};
 
     Road(int count, float apart) {  // m
         Time::frameLength = Time::stepLength = kStep;
@@ -137,6 +138,24 @@ void Traffic(benchmark::State& state) {
     }
 }
 BENCHMARK(Traffic)->Arg(0)->Arg(3)->Iterations(1)->Unit(benchmark::kSecond);
+
+void Endurance(benchmark::State& state) {
+    constexpr int kMinutesApart = 5;
+    for (auto _ : state) {
+        Road road(5, 200);
+        Audio::Start(false);
+        road.app.RunFrame();
+        content::AddDriver(*ZELK_SceneManager::Instance().activePlayerVehicle);
+        for (int minutes = kMinutesApart; minutes <= 30; minutes += kMinutesApart) {
+            for (int step = 0; step < RoundToInt(60 * kMinutesApart / kStep); ++step) road.app.RunFrame();
+            state.counters["kB after " + std::to_string(minutes) + " min"] = static_cast<double>(Allocations::InUse()) / 1000;
+        }
+        const auto moves = [](const auto& car) { return car->absoluteSpeed() > 3; };
+        state.counters["still driving"] = static_cast<double>(std::ranges::count_if(ZELK_SceneManager::Instance().allVehicles, moves));
+        Audio::Stop();
+    }
+}
+BENCHMARK(Endurance)->Iterations(1)->Unit(benchmark::kSecond);
 
 }
 

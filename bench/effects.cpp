@@ -1,4 +1,4 @@
-// What the effects cost: the same saloons in the same slides, with their lamps, shadows, smoke, marks, blur and lean, and without.
+// What the effects cost: the same saloons in the same slides, with their lamps, shadows, smoke, marks, blur, lean and driver, and without.
 // All times are processor time; "us" is the difference for each frame.
 #include <benchmark/benchmark.h>
 
@@ -19,6 +19,8 @@
 #include "effects/particles/ZELK_SkidmarksManager.h"
 #include "effects/rig/ZELK_BodyTilt.h"
 #include "effects/rig/ZELK_Caliper.h"
+#include "effects/rig/ZELK_SeatedDriver.h"
+#include "effects/rig/ZELK_Visual_Dashboard.h"
 #include "effects/rig/ZELK_WheelBlur.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
@@ -82,7 +84,8 @@ public:
         plan.ineffectiveBehavior = true;
         Remove<ZELK_Audio, ZELK_TireDeformation>(plan.Host());  // they cost more than what is measured, and would drown it
         if (!effects) {
-            Remove<ZELK_Lights, ZELK_FakeShadow, ZELK_Particles, ZELK_Exhausts, ZELK_WheelBlur, ZELK_BodyTilt, ZELK_Caliper>(plan.Host());
+            Remove<ZELK_Lights, ZELK_FakeShadow, ZELK_Particles, ZELK_Exhausts, ZELK_WheelBlur, ZELK_BodyTilt, ZELK_SeatedDriver,
+                   ZELK_Visual_Dashboard, ZELK_Caliper>(plan.Host());
             plan.Host().Each<ZELK_WheelCollider>([](ZELK_WheelCollider& wheel) { wheel.drawSkid = false; }, Inactive::Include);
         }
         for (int i = 0; i < count; ++i) cars.push_back(&World::Instantiate(plan, Vector3(i % 4 * 13 - 22, 0.5f, distance + i / 4 * 13)));

@@ -59,32 +59,34 @@ const gallery::Entry entry{
     }};
 
 // Lenses, flares and beams shall stay together on a body that leans, and on one that is dented.
-const gallery::Entry strained{"lamps-under-strain", [] {
-    gallery::Sheet sheet("lamps-under-strain", 3, 640, 360);
-    gallery::Stunt stunt(content::kSedan);
-    ZELK_TimeOfDay::Instance()->SetHour(content::DayNight::kDusk);
-    stunt.car.Lights()->lowBeamHeadlights = true;
-    const auto shoot = [&](std::string_view label) {
-        for (const Vector3& from : {Vector3(-1, 0.5f, 7), Vector3(-4.5f, 0.6f, 3.5f), Vector3(1, 0.7f, -7)}) {
-            stunt.Film(from, {0, 0.2f, std::copysign(1.8f, from.z)}, 30);
-            stunt.Strip(sheet, label, 1, 0.1f);
-        }
-    };
-    stunt.SpeedUpTo(70);
-    stunt.Drive({.throttleInput = 0.3f, .steerInput = 0.6f}, 1);
-    shoot("Leaning");
+const gallery::Entry strained{
+    "lamps-under-strain", [] {
+        gallery::Sheet sheet("lamps-under-strain", 3, 640, 360);
+        gallery::Stunt stunt(content::kSedan);
+        ZELK_TimeOfDay::Instance()->SetHour(content::DayNight::kDusk);
+        stunt.car.Lights()->lowBeamHeadlights = true;
+        const auto shoot = [&](std::string_view label) {
+            for (const Vector3& from : {Vector3(-1, 0.5f, 7), Vector3(-4.5f, 0.6f, 3.5f), Vector3(1, 0.7f, -7)}) {
+                stunt.Film(from, {0, 0.2f, std::copysign(1.8f, from.z)}, 30);
+                stunt.Strip(sheet, label, 1, 0.1f);
+            }
+        };
+        stunt.Film({0, 1, 7});  // lamps take a while to find a new camera
+        stunt.SpeedUpTo(70);
+        stunt.Drive({.throttleInput = 0.3f, .steerInput = 0.6f}, 1);
+        shoot("Leaning");
 
-    stunt.Drive({.brakeInput = 1}, 1.5f);
-    for (const float kph : {35.0f, -35.0f, 60.0f}) {
-        stunt.Drive({.handbrakeInput = 1}, 2);
-        const Vector3 way = stunt.car.Host().Forward() * std::copysign(1.0f, kph);
-        SceneObject& wall = content::SceneKit::AddBlock(stunt.Root(), stunt.car.Host().Position() + way * 3.2f, {6, 4, 0.4f});
-        wall.SetRotation(stunt.car.Host().Rotation());
-        stunt.car.Host().Each<RigidBody>([&](RigidBody& body) { body.SetVelocity(way * std::abs(kph) / kKphPerMps); });
-        stunt.RunSeconds(2.5f);
-        World::Destroy(&wall);
-        if (kph != 35) shoot(kph < 0 ? "35 km/h into a wall, with both ends" : "And 60 km/h");
-    }
-}};
+        stunt.Drive({.brakeInput = 1}, 1.5f);
+        for (const float kph : {35.0f, -35.0f, 60.0f}) {
+            stunt.Drive({.handbrakeInput = 1}, 2);
+            const Vector3 way = stunt.car.Host().Forward() * std::copysign(1.0f, kph);
+            SceneObject& wall = content::SceneKit::AddBlock(stunt.Root(), stunt.car.Host().Position() + way * 3.2f, {6, 4, 0.4f});
+            wall.SetRotation(stunt.car.Host().Rotation());
+            stunt.car.Host().Each<RigidBody>([&](RigidBody& body) { body.SetVelocity(way * std::abs(kph) / kKphPerMps); });
+            stunt.RunSeconds(2.5f);
+            World::Destroy(&wall);
+            if (kph != 35) shoot(kph < 0 ? "35 km/h into a wall, with both ends" : "And 60 km/h");
+        }
+    }};
 
 }

@@ -9,5 +9,5 @@ float metal = max(max(nave, lip), 0.72 - 0.3 * radius + 0.14 * rings + 0.05 * gh
 surface.color = _BaseColor.rgb * metal;
 surface.alpha = blur * 0.94 * (1.0 - smoothstep(0.96, 1.0, radius));
 surface.metal = 0.6;
-surface.roughness = 0.45;
+surface.roughness = 0.75;  // the spokes face many ways, so no low sun lights the whole disc at once
 surface.shine = surface.alpha;

@@ -24,7 +24,6 @@ public:
 
     MeshBuilder Build() {
         AddWallsAndFloor();
-        AddDoorFittings();
         AddDashboard();
         AddVent(0.075f);
         AddVent(Foot(OnSideAt(eye.z + kBrow)).x - 0.15f);
@@ -77,27 +76,23 @@ private:
         mesh.Grid(static_cast<int>(arounds.size()) - 1, std::size(kBands), point, [&](int, int row) { return kBands[row]; });
     }
 
-    void AddDoorFittings() {
-        const Vector3 wall = Foot(OnSideAt(eye.z + 0.2f)) * Vector3(0.93f, 1, 1);
-        AddCushion(kInterior, wall + Vector3(-0.02f, -0.21f, -0.1f), {0.09f, 0.05f, 0.5f});
-        mesh.Box(kChrome, wall + Vector3(-0.012f, -0.115f, 0.2f), {0.02f, 0.02f, 0.1f}, 0.006f);
-    }
-
     // It slopes from the foot of the windscreen to a brow below the dials, and has a band of colour toward the seats.
     void AddDashboard() {
         struct Line {
             float back, down;  // m from the brow
             BodyPart part;     // from here to the next
         };
-        static constexpr Line kFace[]{{-0.12f, 0.3f, kInterior}, {0.03f, 0.2f, kSeat},      {0.05f, 0.112f, kChrome}, {0.05f, 0.105f, kInterior},
-                                      {0.045f, 0.035f, kInterior}, {0.03f, 0.01f, kInterior}, {0, 0, kInterior}};
+        static constexpr Line kFace[]{{-0.12f, 0.3f, kInterior},  {0.03f, 0.2f, kSeat},        {0.05f, 0.112f, kChrome},
+                                      {0.05f, 0.105f, kInterior}, {0.045f, 0.035f, kInterior}, {0.03f, 0.01f, kInterior},
+                                      {0, 0, kInterior}};
         constexpr int kFaceRows = std::size(kFace), kTopRows = 3;
         const float end = OnSideAt(eye.z + kBrow - 0.06f);
         constexpr int kColumns = 12;
         const auto point = [&](int column, int row) {
             const float across = 1 - std::pow(1 - static_cast<float>(column) / kColumns, 1.5f);
             const Vector3 foot = Foot(end * across) * Vector3(0.97f, 1, 1) + kUp * 0.035f;
-            const Vector3 edge(foot.x, Mix(brow, std::min(brow, foot.y), Fraction(0.8f, 0.97f, foot.x / spec.cabin.halfWidth)), eye.z + kBrow);
+            const Vector3 edge(foot.x, Mix(brow, std::min(brow, foot.y), Fraction(0.8f, 0.97f, foot.x / spec.cabin.halfWidth)),
+                               eye.z + kBrow);
             if (row < kFaceRows) return edge - Vector3(0, kFace[row].down, kFace[row].back);
             const float share = static_cast<float>(row - kFaceRows + 1) / kTopRows;
             return Mix(edge, {foot.x, foot.y, std::max(foot.z - 0.04f, edge.z)}, share) + kUp * (0.04f * share * (1 - share));
