@@ -1,12 +1,9 @@
 // What damage costs on one core. Times are those of the processor, and the best of several means, so that a busy machine shows
 // little in them. Each counter says what it is; "bytes allocated" counts only once everything has run a first time.
-#include <benchmark/benchmark.h>
-#include <sched.h>
-
 #include <algorithm>
-#include <ctime>
 #include <vector>
 
+#include "Meter.h"
 #include "content/Content.h"
 #include "content/settings/Grounds.h"
 #include "content/vehicles/VehicleBuilder.h"
@@ -36,53 +33,6 @@ namespace {
 constexpr float kStep = 0.02f;     // s
 constexpr float kCrashSpeed = 14;  // m/s
 constexpr int kRounds = 8;         // the first one warms up
-
-// Times laps in rounds, and keeps the round with the lowest mean.
-class Meter {
-public:
-    double meanMs = kNoLimit, worstMs = 0;
-    std::int64_t allocated = 0;
-
-    void Begin() {
-        allocatedBefore = Allocations::ThisThread();
-        begin = ProcessorMs();
-    }
-    void End() {
-        const double ms = ProcessorMs() - begin;
-        round = {round.laps + 1, round.totalMs + ms, std::max(round.worstMs, ms),
-                 round.bytes + Allocations::ThisThread() - allocatedBefore};
-    }
-
-    void BeginRound() { round = {}; }
-    void EndRound() {
-        if (rounds++ == 0) return;
-        allocated += round.bytes;
-        if (round.totalMs >= meanMs * round.laps) return;
-        meanMs = round.totalMs / round.laps;
-        worstMs = round.worstMs;
-    }
-
-    void Report(benchmark::State& state) const {
-        state.SetIterationTime(meanMs / 1000);
-        state.counters["bytes allocated"] = static_cast<double>(allocated);
-    }
-
-private:
-    static double ProcessorMs() {
-        timespec now;
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-        return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
-    }
-
-    struct Round {
-        int laps = 0;
-        double totalMs = 0, worstMs = 0;
-        std::int64_t bytes = 0;
-    } round;
-    int rounds = 0;
-    double begin = 0;
-    std::int64_t allocatedBefore = 0;
-};
 
 // Saloons side by side on a plain. Each frame is one physics step, and `steps` times it.
 class Yard {
@@ -258,20 +208,10 @@ void FourTyres(benchmark::State& state) {
     state.counters["vertices"] = static_cast<double>(4 * tyres.wheels->front().meshes.front().rest.size());
 }
 
-void Once(benchmark::internal::Benchmark* bench) { bench->Iterations(1)->UseManualTime()->Unit(benchmark::kMicrosecond); }
-
 BENCHMARK(UndamagedCar)->Apply(Once);
 BENCHMARK(Sheet)->Apply(Once);
 BENCHMARK(FrontalCrash)->ArgNames({"cars", "budget"})->Args({1, 0})->Args({8, 0})->Args({8, 1})->Apply(Once);
 BENCHMARK(FourTyres)->Apply(Once);
-
-// Before the pool of workers starts, which then has none.
-void KeepToOneCore() {
-    cpu_set_t cores;
-    CPU_ZERO(&cores);
-    CPU_SET(sched_getcpu(), &cores);
-    sched_setaffinity(0, sizeof cores, &cores);
-}
 
 }
 

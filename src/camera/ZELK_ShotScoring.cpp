@@ -42,7 +42,7 @@ bool ZELK_ShotScoring::IsInTheOpen(Vector3 place, Vector3 carCentre, engine::Lay
 
 bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 carCentre, float shotDistance,
                                         engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot, std::span<Hit> buffer,
-                                        Vector3& position) {
+                                        Vector3& position, const std::function<bool(Vector3)>& allowed) {
     constexpr float kLowest = -0.5f;  // m below the anchor
     const Vector3 facing = engine::NormalizedOrZero(normal);
     position = {};
@@ -57,7 +57,7 @@ bool ZELK_ShotScoring::SelectImpactShot(Vector3 anchor, Vector3 normal, Vector3 
                 if (place.y < anchor.y + kLowest || IsSightlineBlocked(place, anchor, occlusionMask, subjectRoot, buffer, throughSubject))
                     continue;
 
-                if (!IsInTheOpen(place, carCentre, occlusionMask, subjectRoot, buffer)) continue;
+                if (!IsInTheOpen(place, carCentre, occlusionMask, subjectRoot, buffer) || (allowed && !allowed(place))) continue;
 
                 // Against the normal, with much of the car in the picture.
                 const Vector3 view = engine::NormalizedOrZero(anchor - place);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "engine/core/Layers.h"
@@ -32,5 +33,5 @@ public:
     // False, and a zero position: nothing sees the anchor, neither from the shot distance nor from half of it.
     static bool SelectImpactShot(engine::Vector3 anchor, engine::Vector3 normal, engine::Vector3 carCentre, float shotDistance,
                                  engine::LayerMask occlusionMask, const engine::SceneObject* subjectRoot, std::span<engine::Hit> buffer,
-                                 engine::Vector3& position);
+                                 engine::Vector3& position, const std::function<bool(engine::Vector3)>& allowed = nullptr);
 };

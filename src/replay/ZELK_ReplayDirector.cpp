@@ -22,6 +22,7 @@
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;
 using Result = ZELK_ReplayStartResult;
@@ -46,6 +47,14 @@ ZELK_ReplayWorldState::Kept ShownAt(std::int64_t frame, const ZELK_ReplayDirecto
     for (int prop = 0; prop < director.Buffer()->MaxProps(); ++prop)
         if (playback.PropPose(prop).present) shown.bodies.push_back(director.Capture()->Props()[prop]);
     return shown;
+}
+
+// Props are recorded without a velocity, and a trailer at rest would tear at its hitch.
+void TakeTrailerAlong(ZELK_CarController& car) {
+    ZELK_TrailerController* const trailer = car.ConnectedTrailer();
+    if (!trailer || !trailer->Rigid()) return;
+    trailer->Rigid()->SetVelocity(trailer->Host().Forward() * glm::dot(car.Rigid()->Velocity(), trailer->Host().Forward()));
+    trailer->Rigid()->SetAngularVelocity(car.Rigid()->AngularVelocity());
 }
 
 }
@@ -302,13 +311,18 @@ bool ZELK_ReplayDirector::ResumeFromReplay() {
     const std::int64_t frame = Playback()->Frame();
     ++resumesUsed;
     lastResumeDiscardedSeconds = std::max(0.0f, Buffer()->Seconds(Playback()->WindowEnd() - frame));
-    CallGuarded([&] { Playback()->SeekTo(frame); });
+    CallGuarded([&] {
+        Playback()->SeekTo(frame);
+        Playback()->EarlyStep();  // shows that frame: a seek alone leaves gear and engine speed as some other moment had them
+    });
     ResetReplayWheels();
     Physics::Synchronize();
 
     const ZELK_ReplayWorldState::Kept shown = ShownAt(frame, *this);
     CallGuarded([this] { Playback()->End(); });
     CallGuarded([&] { WorldState().Restore(shown); });
+    for (const Ref<ZELK_CarController>& car : shown.cars)
+        if (car) TakeTrailerAlong(*car);
     CallGuarded([this] { CameraDirector()->End(); });
     HandBackTime();
 

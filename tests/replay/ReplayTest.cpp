@@ -19,6 +19,7 @@
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 
 using namespace engine;
@@ -111,7 +112,8 @@ TEST_F(Replay, TheAutomaticCameraSlowsDownForACrashAndIsGivenBack) {
     world.RunUntil([&] { return director.TimelinePosition() >= director.ImpactTime(0); });
     EXPECT_EQ(director.ActiveShot(), Shot::Impact);
     EXPECT_EQ(Time::scale, director.crashSlowMoScale);
-    EXPECT_LT(camera.Host().Position().z, 44.5f);  // on this side of the wall
+    EXPECT_LT(camera.Host().Position().z, 44.5f);           // on this side of the wall
+    EXPECT_GT(std::abs(camera.Host().Position().x), 1.9f);  // and not where the car has come along
     EXPECT_LT(AngleBetween(camera.Host().Forward(), body.Position() - camera.Host().Position()), 20);
 
     director.SelectShot(Shot::TV);
@@ -144,6 +146,21 @@ TEST_F(Replay, ResumingKeepsVehiclesAndPropsWhereTheFrameShowsThem) {
     ASSERT_EQ(director.StartReplay(), Result::Started);
     EXPECT_EQ(director.Playback()->WindowEnd(), 161);
     EXPECT_EQ(director.ImpactCount(), 0);
+}
+
+TEST_F(Replay, ResumingInAnyFrameOfAGearChangeDrivesOn) {
+    world.RunUntil([&] { return driver.car.shiftingNow && driver.Speed() > 20; });
+    const std::int64_t shift = director.Buffer()->NewestFrame();
+    for (std::int64_t frame = shift + 15; frame >= shift - 3; frame -= 3) {
+        world.RunSeconds(4);
+        ASSERT_EQ(director.StartReplay(), Result::Started);
+        director.Playback()->SeekTo(frame);
+        const ZELK_ReplayVehicleFrame shown = director.Buffer()->Vehicle(frame, 0);
+        director.ResumeFromReplay();
+        EXPECT_EQ(driver.car.Gearbox()->currentGear, shown.gear);
+        world.RunSeconds(1.5f);
+        EXPECT_GT(glm::length(body.Velocity()), glm::length(shown.velocity) + 2) << frame - shift;
+    }
 }
 
 TEST_F(Replay, AListenerThatThrowsCannotLeaveTheWorldFrozen) {

@@ -102,6 +102,7 @@ private:
         float azimuth = 0, elevation = 0, distance = 0;  // degrees, degrees, m: the camera, seen from the anchor
         engine::Vector3 look;                            // m, smoothed
         float time = 0;                                  // s on the timeline
+        int index = 0;                                   // among its impacts
     };
     struct SlowMo {
         bool on = false;
@@ -177,6 +178,7 @@ private:
     bool SetupNearestImpact();
     bool SetupImpact(int index);
     engine::Vector3 ImpactCamera(float azimuth) const;
+    bool IsOnTheWay(engine::Vector3 place, int index) const;  // of the vehicle, before and after that impact
     bool ImpactSeesCar();
     void UpdateImpact(const ZELK_CarController* car, float dt);
 

@@ -17,6 +17,7 @@ constexpr float kSameTime = 1e-4f;  // s
 
 constexpr float IMPACT_SHOT_DISTANCE = 6;        // m; half of it where there is no room
 constexpr float IMPACT_ANCHOR_CLEARANCE = 0.5f;  // m from the contact along its normal
+constexpr float kWayClearance = 2;               // m, level, from where the vehicle passes
 constexpr float IMPACT_ORBIT_DEGREES_PER_SECOND = 7;
 constexpr float IMPACT_LOOK_SHARPNESS = 8;            // 1/s
 constexpr float IMPACT_LOOK_HANDOFF_SECONDS = 0.25f;  // before the impact, the look leaves the vehicle for the anchor
@@ -147,10 +148,16 @@ bool ZELK_ReplayCameraDirector::SetupImpact(int index) {
     const Vector3 contact = pose.position + pose.rotation * (event.localPoint * car->Host().WorldScale());
     Impact shot{.anchor = contact + normal * IMPACT_ANCHOR_CLEARANCE,
                 .centre = pose.position + kUp * LOOK_HEIGHT,
-                .time = Playback().ImpactTime(index)};
+                .time = Playback().ImpactTime(index),
+                .index = index};
+
+    // The best view of a head-on crash is from straight behind, where the vehicle would drive through the camera.
     Vector3 camera;
-    if (!ZELK_ShotScoring::SelectImpactShot(shot.anchor, normal, shot.centre, IMPACT_SHOT_DISTANCE, kAllLayers, &car->Host(), hits, camera))
-        return false;
+    const auto select = [&](const std::function<bool(Vector3)>& allowed) {
+        return ZELK_ShotScoring::SelectImpactShot(shot.anchor, normal, shot.centre, IMPACT_SHOT_DISTANCE, kAllLayers, &car->Host(), hits,
+                                                  camera, allowed);
+    };
+    if (!select([this, index](Vector3 place) { return !IsOnTheWay(place, index); }) && !select(nullptr)) return false;
 
     const Vector3 offset = camera - shot.anchor;
     shot.distance = std::max(glm::length(offset), 0.001f);
@@ -166,6 +173,18 @@ Vector3 ZELK_ReplayCameraDirector::ImpactCamera(float azimuth) const {
     return ZELK_ShotScoring::CandidatePosition(impact.anchor, azimuth, impact.elevation, impact.distance);
 }
 
+bool ZELK_ReplayCameraDirector::IsOnTheWay(Vector3 place, int index) const {
+    const ZELK_ReplayBuffer& buffer = *director.Buffer();
+    const ZELK_ReplayEvent& event = ImpactEvent(index);
+    const std::int64_t last = event.frame + RoundToInt(SLOW_MO_TAIL_SECONDS / buffer.StepSeconds());
+    for (std::int64_t frame = event.frame - RoundToInt(SLOW_MO_LEAD_SECONDS / buffer.StepSeconds()); frame <= last; ++frame) {
+        if (!Playback().IsSlotPresent(event.slot, frame)) continue;
+        const Vector3 offset = buffer.Vehicle(frame, event.slot).position - place;
+        if (std::hypot(offset.x, offset.z) < kWayClearance) return true;
+    }
+    return false;
+}
+
 bool ZELK_ReplayCameraDirector::ImpactSeesCar() {
     const ZELK_CarController* const car = FocusCar();
     return car && Sees(LookPoint(*car), ImpactCamera(impact.azimuth), car);
@@ -174,7 +193,7 @@ bool ZELK_ReplayCameraDirector::ImpactSeesCar() {
 // The camera creeps along its ring as far as the view stays open.
 void ZELK_ReplayCameraDirector::UpdateImpact(const ZELK_CarController* car, float dt) {
     const float next = impact.azimuth + IMPACT_ORBIT_DEGREES_PER_SECOND * dt;
-    if (dt > 0 && Sees(ImpactCamera(next), impact.anchor, car) &&
+    if (dt > 0 && !IsOnTheWay(ImpactCamera(next), impact.index) && Sees(ImpactCamera(next), impact.anchor, car) &&
         ZELK_ShotScoring::IsInTheOpen(ImpactCamera(next), impact.centre, kAllLayers, car ? &car->Host() : nullptr, hits))
         impact.azimuth = Wrap360(next);
     const Vector3 camera = ImpactCamera(impact.azimuth);
