@@ -17,7 +17,8 @@ struct Stunt : Studio {
     ZELK_CarController& car;
     engine::Shared<ZELK_Inputs> inputs;
 
-    explicit Stunt(content::Vehicle vehicle, content::Ground ground = content::Ground::Asphalt) : car(AddVehicle(vehicle, {20, 0.02f, 20})) {
+    explicit Stunt(content::Vehicle vehicle, content::Ground ground = content::Ground::Asphalt)
+        : car(AddVehicle(vehicle, {20, 0.02f, 20})) {
         content::SceneKit::AddBlock(Root(), {0, -0.48f, 0}, {1500, 1, 1500}, ground);
         car.ineffectiveBehavior = true;
         ZELK_Services::ZELKSettings().multithreading = false;  // frames come faster here than a task in the background expects

@@ -7,6 +7,7 @@
 #include "engine/core/Json.h"
 #include "engine/core/Log.h"
 #include "selfcheck/ZELK_BenchReport.h"
+#include "vehicle/control/ZELK_Input.h"
 
 using namespace engine;
 using ZELK_BenchText::Join;
@@ -61,6 +62,12 @@ void ZELK_Probe::WriteReport(std::string_view json, bool allPass) const {
         Log::Info(Join(Name(), ": DONE allPass=", allPass, " -> ", *path));
 }
 
+void ZELK_Probe::Hold(ZELK_Input& input, const ZELK_Inputs& controls) {
+    const Shared<ZELK_Inputs> record;
+    *record = controls;
+    input.OverrideInputs(record);
+}
+
 // Waits
 
 bool ZELK_Probe::Patience::While(bool condition) {
@@ -75,4 +82,12 @@ Routine ZELK_Probe::WaitFrames(int frames) {
 
 Routine ZELK_Probe::WaitSteps(int steps) {
     for (int step = 0; step < steps; ++step) co_await NextPhysicsStep();
+}
+
+Routine ZELK_Probe::WaitReal(float seconds) {
+    return WaitUntil([] { return false; }, seconds);
+}
+
+Routine ZELK_Probe::WaitUntil(std::function<bool()> reached, float atMost) {
+    for (const Timer timer; timer.Elapsed() < atMost && !reached();) co_await NextFrame();
 }

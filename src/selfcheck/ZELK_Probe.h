@@ -3,6 +3,7 @@
 // that is disabled puts everything back, and writes no report.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,6 +12,9 @@
 #include "engine/core/Time.h"
 #include "selfcheck/ZELK_BenchText.h"
 #include "vehicle/base/ZELK_GenericComponent.h"
+
+class ZELK_Input;
+struct ZELK_Inputs;
 
 class ZELK_Probe : public ZELK_GenericComponent {
 public:
@@ -40,6 +44,13 @@ public:
         Clock clock;
     };
 
+    // Real time, which passes at any time scale
+    struct Timer {
+        float Elapsed() const { return static_cast<float>(engine::Time::UnscaledNow() - start); }  // s
+
+        double start = engine::Time::UnscaledNow();  // s
+    };
+
     std::vector<CheckResult> results;  // of the last run, as they were recorded
     bool finished = false;             // it reached its end
 
@@ -58,6 +69,10 @@ public:
 
     static engine::Routine WaitFrames(int frames);
     static engine::Routine WaitSteps(int steps);  // of physics
+    static engine::Routine WaitReal(float seconds);
+    static engine::Routine WaitUntil(std::function<bool()> reached, float atMost);  // s of real time; asks at once, then in each frame
+
+    static void Hold(ZELK_Input& input, const ZELK_Inputs& controls);  // in place of the driver, until others are held
 
     void OnDisable() override { StopRoutines(); }
 

@@ -14,6 +14,11 @@
 
 #include "engine/core/Component.h"
 
+class ZELK_Camera;
+class ZELK_CarController;
+class ZELK_Gearbox;
+class ZELK_Input;
+
 class ZELK_Undo {
 public:
     ZELK_Undo() = default;
@@ -50,6 +55,10 @@ public:
     // Null is left alone.
     void SetEnabled(engine::Component* component, bool enabled);
     void SetActive(engine::SceneObject* object, bool active);
+    void KeepInputs(ZELK_Input* input);        // who drives, and with which record
+    void KeepGear(ZELK_Gearbox* gearbox);      // a shift that runs at the restore is given up
+    void KeepEngine(ZELK_CarController& car);  // whether it runs
+    void KeepMode(ZELK_Camera& camera);
 
     // An object or component that the probe made: the restore destroys it.
     template <class T>

@@ -21,9 +21,9 @@ std::shared_ptr<engine::Material> Lens(engine::Color color);          // of lamp
 std::shared_ptr<engine::Material> Rubber(float radius, float width);  // of tyres, m
 
 std::shared_ptr<engine::Material> BodyPaint(engine::Color color, const Livery& livery);  // for all panels of a body
-std::shared_ptr<engine::Material> Glow();  // of a lens that is a piece of its own
+std::shared_ptr<engine::Material> Glow();                                                // of a lens that is a piece of its own
 std::shared_ptr<engine::Material> Glow(const Livery& livery, const Livery::Frame& lens);
 
-std::vector<std::shared_ptr<engine::Material>> WheelMaterials(float radius, float width);                      // by WheelPart
+std::vector<std::shared_ptr<engine::Material>> WheelMaterials(float radius, float width);  // by WheelPart
 
 }

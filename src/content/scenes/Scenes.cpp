@@ -2,6 +2,7 @@
 
 #include "content/scenes/FreeDrive.h"
 #include "content/scenes/challenges/Challenges.h"
+#include "content/scenes/checks/CameraAndSoundChecks.h"
 #include "content/scenes/checks/DamageCheck.h"
 #include "content/scenes/checks/DrivingChecks.h"
 #include "engine/core/Scenes.h"
@@ -22,4 +23,5 @@ void content::AddScenes() {
     engine::Scenes::Add(kNightDrive, &BuildNightDrive);
     AddDamageCheck();
     AddDrivingChecks();
+    AddCameraAndSoundChecks();
 }

@@ -121,7 +121,8 @@ public:
         AddFloor();
         AddWalls();
         AddEngine();
-        AddInterior(PieceOf(Panel::Cabin).fittings, spec, {std::bind_front(&BodyMaker::CabinPoint, this), (kScreenEdge + kSideWindow) / 2}, originHeight);
+        AddInterior(PieceOf(Panel::Cabin).fittings, spec, {std::bind_front(&BodyMaker::CabinPoint, this), (kScreenEdge + kSideWindow) / 2},
+                    originHeight);
 
         std::vector<PanelMesh> panels;
         for (std::size_t i = 0; i < pieces.size(); ++i)

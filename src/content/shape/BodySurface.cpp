@@ -20,9 +20,19 @@ engine::Curve Profile(std::vector<engine::Curve::Key> keys) {
 
 // Metres behind the outline, from the sill at 0 to the shoulder at 1. Doors bulge below their waist line and lean inward above it.
 // Bumpers stand out in the middle.
-const engine::Curve kSideProfile =
-    Profile({{0, 0.06f}, {0.06f, 0.03f}, {0.14f, 0.026f}, {0.3f, 0.014f}, {0.52f, 0.004f}, {0.7f, 0}, {0.74f, 0.008f}, {0.86f, 0.024f}, {0.93f, 0.036f}, {0.97f, 0.05f}, {1, 0.075f}});
-const engine::Curve kEndProfile = Profile({{0, 0.09f}, {0.12f, 0.03f}, {0.3f, 0}, {0.55f, 0.005f}, {0.7f, 0.03f}, {0.88f, 0.08f}, {1, 0.15f}});
+const engine::Curve kSideProfile = Profile({{0, 0.06f},
+                                            {0.06f, 0.03f},
+                                            {0.14f, 0.026f},
+                                            {0.3f, 0.014f},
+                                            {0.52f, 0.004f},
+                                            {0.7f, 0},
+                                            {0.74f, 0.008f},
+                                            {0.86f, 0.024f},
+                                            {0.93f, 0.036f},
+                                            {0.97f, 0.05f},
+                                            {1, 0.075f}});
+const engine::Curve kEndProfile =
+    Profile({{0, 0.09f}, {0.12f, 0.03f}, {0.3f, 0}, {0.55f, 0.005f}, {0.7f, 0.03f}, {0.88f, 0.08f}, {1, 0.15f}});
 
 }
 
@@ -38,7 +48,8 @@ content::BodySurface::Spot content::BodySurface::SpotAt(float around) const {
 }
 
 float content::BodySurface::Inset(const Spot& spot, float up) const {
-    return engine::Mix(kSideProfile.At(up), kEndProfile.At(up), spot.end) + spot.end * (spot.normal.y > 0 ? spec.noseRake : spec.tailRake) * up * up;
+    return engine::Mix(kSideProfile.At(up), kEndProfile.At(up), spot.end) +
+           spot.end * (spot.normal.y > 0 ? spec.noseRake : spec.tailRake) * up * up;
 }
 
 // Told by where the edge lies at last, so that it runs straight round the nose.

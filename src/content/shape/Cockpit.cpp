@@ -46,9 +46,10 @@ void AddStroke(MeshBuilder& mesh, Part part, Vector3 from, Vector3 to, float wid
 
 // Each digit is one line through a grid of 5 by 7 points, told as pairs of column and row.
 void AddNumeral(MeshBuilder& mesh, Part part, int number, Vector3 center, float height) {
-    constexpr std::string_view kDigits[]{"100105163645413010", "052620",       "05163645440040",         "05163645443323334241301001",
-                                         "30360242",           "460603344341301001", "3616050110304142331302", "064610",
-                                         "13040516364544331302011030414233",     "1030414536160504133344"};
+    constexpr std::string_view kDigits[]{"100105163645413010",         "052620",   "05163645440040",
+                                         "05163645443323334241301001", "30360242", "460603344341301001",
+                                         "3616050110304142331302",     "064610",   "13040516364544331302011030414233",
+                                         "1030414536160504133344"};
     const std::string text = std::to_string(number);
     const Vector3 cell(height / 8.5f, height / 6, 0);
     constexpr float kAdvance = 6.2f;  // columns
@@ -89,7 +90,8 @@ void AddHood(MeshBuilder& mesh) {
     struct Rim {
         float grow, z;  // m
     };
-    constexpr Rim kRims[]{{0, 0}, {0.002f, -0.04f}, {0.006f, -0.046f}, {0.011f, -0.04f}, {0.012f, 0.03f}, {0.005f, 0.12f}, {-0.03f, 0.2f}, {-0.064f, 0.22f}};
+    constexpr Rim kRims[]{{0, 0},          {0.002f, -0.04f}, {0.006f, -0.046f}, {0.011f, -0.04f},
+                          {0.012f, 0.03f}, {0.005f, 0.12f},  {-0.03f, 0.2f},    {-0.064f, 0.22f}};
     constexpr int kAround = 32;
     constexpr Vector2 kHalf(0.138f, 0.064f);
     const auto point = [&](int step, int row) {

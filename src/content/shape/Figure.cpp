@@ -38,14 +38,16 @@ public:
         const Quaternion along = TurnFromTo(kForward, to - from);
         const auto point = [&](int side, int ring) {
             constexpr float kLatitudes[]{-90, -45, 0, 0, 45, 90};
-            const Vector3 spoke = TurnAbout(-kForward, 360.0f * static_cast<float>(side % sides) / static_cast<float>(sides)) * TurnAbout(kRight, kLatitudes[ring]) * kUp;
+            const Vector3 spoke = TurnAbout(-kForward, 360.0f * static_cast<float>(side % sides) / static_cast<float>(sides)) *
+                                  TurnAbout(kRight, kLatitudes[ring]) * kUp;
             return ring < 3 ? from + along * spoke * fromRadius : to + along * spoke * toRadius;
         };
         mesh.Grid(sides, 5, point, [&](int, int) { return PartOf(cloth); });
     }
 
     std::shared_ptr<Mesh> Finish(const std::vector<Joint>& skeleton) const {
-        const Vector3 colors[kClothCount]{jacket, {0.17f, 0.2f, 0.28f}, {0.56f, 0.39f, 0.25f}, {0.09f, 0.09f, 0.1f}, {0.83f, 0.63f, 0.52f}, {0.27f, 0.19f, 0.13f}};
+        const Vector3 colors[kClothCount]{
+            jacket, {0.17f, 0.2f, 0.28f}, {0.56f, 0.39f, 0.25f}, {0.09f, 0.09f, 0.1f}, {0.83f, 0.63f, 0.52f}, {0.27f, 0.19f, 0.13f}};
         std::vector<MeshBuilder::Look> looks;
         for (std::size_t part = 0; part < skeleton.size() * kClothCount; ++part)
             looks.push_back({.color = {colors[part % kClothCount], part / kClothCount}});
@@ -125,7 +127,8 @@ void AddHand(Modeller& model, int arm) {
 }
 
 std::vector<Joint> content::figure::Skeleton() {
-    std::vector<Joint> joints{{"Pelvis", -1, kHips}, {"Upper Chest", kPelvis, kWaist}, {"Neck", kUpperChest, kNape}, {"Head", kNeck, kSkull}};
+    std::vector<Joint> joints{
+        {"Pelvis", -1, kHips}, {"Upper Chest", kPelvis, kWaist}, {"Neck", kUpperChest, kNape}, {"Head", kNeck, kSkull}};
     for (const int arm : {kLeftArm, kRightArm}) {
         const auto add = [&](const char* name, int parent, Vector3 place) {
             joints.push_back({std::string(arm == kLeftArm ? "Left " : "Right ") + name, parent, OnSide(place, arm)});
@@ -150,7 +153,9 @@ std::shared_ptr<Mesh> content::figure::BuildBody(Color jacket, float floor) {
 
 std::shared_ptr<Mesh> content::figure::BuildHead(Color cap) {
     Modeller model(cap);
-    const auto add = [&](Cloth cloth, Vector3 center, Vector3 size, float roundness = 1) { model.Blob(cloth, center - kSkull, size, roundness); };
+    const auto add = [&](Cloth cloth, Vector3 center, Vector3 size, float roundness = 1) {
+        model.Blob(cloth, center - kSkull, size, roundness);
+    };
     add(kSkin, {0, -0.008f, -0.078f}, {0.15f, 0.2f, 0.185f}, 0.9f);
     add(kSkin, {0, -0.07f, -0.045f}, {0.112f, 0.1f, 0.115f}, 0.9f);  // jaw
     add(kSkin, {0, -0.028f, 0.014f}, {0.028f, 0.046f, 0.036f});      // nose
@@ -159,8 +164,8 @@ std::shared_ptr<Mesh> content::figure::BuildHead(Color cap) {
     add(kJacket, {0, 0.056f, -0.08f}, {0.163f, 0.105f, 0.195f}, 0.85f);  // cap
     add(kJacket, {0, 0.04f, 0.015f}, {0.14f, 0.014f, 0.14f});
     for (const float side : {-1.0f, 1.0f}) {
-        add(kSkin, {side * 0.076f, -0.015f, -0.082f}, {0.016f, 0.052f, 0.032f});       // ears
-        add(kDark, {side * 0.031f, 0, 0.004f}, {0.062f, 0.036f, 0.026f}, 0.6f);        // sunglasses
+        add(kSkin, {side * 0.076f, -0.015f, -0.082f}, {0.016f, 0.052f, 0.032f});  // ears
+        add(kDark, {side * 0.031f, 0, 0.004f}, {0.062f, 0.036f, 0.026f}, 0.6f);   // sunglasses
         add(kDark, {side * 0.068f, 0.007f, -0.038f}, {0.012f, 0.008f, 0.09f}, 0.5f);
     }
     return model.Finish({Joint{}});

@@ -20,8 +20,8 @@ struct Ring {
 
     engine::Vector2 At(float around) const;  // x and z
     engine::Vector2 Normal(float around) const;
-    float Around(RingPoint place) const;                     // on the right side, or on the front and rear
-    float Metres(float around) const;  // from the middle of the front: across on front and rear, lengthwise on the sides
+    float Around(RingPoint place) const;  // on the right side, or on the front and rear
+    float Metres(float around) const;     // from the middle of the front: across on front and rear, lengthwise on the sides
     bool Holds(engine::Vector2 place, float scale) const;
 
     // Places from the middle of the rear round the right side to the middle of the front: the corners, all the given ones, and

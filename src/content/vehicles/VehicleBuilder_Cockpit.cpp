@@ -149,7 +149,9 @@ private:
         std::tie(driver.leftUpperArm, driver.leftForearm, driver.leftHand) = arm(kLeftArm);
         std::tie(driver.rightUpperArm, driver.rightForearm, driver.rightHand) = arm(kRightArm);
         const auto fingers = [&](int first) {
-            const auto opening = [&](ArmBone bone, float degrees) { return ZELK_SeatedDriver::FingerPose{bones[first + bone], TurnAbout(-kRight, degrees)}; };
+            const auto opening = [&](ArmBone bone, float degrees) {
+                return ZELK_SeatedDriver::FingerPose{bones[first + bone], TurnAbout(-kRight, degrees)};
+            };
             return std::vector{opening(kKnuckles, 32), opening(kFingertips, 60), opening(kThumb, 15)};
         };
         driver.leftFingers = fingers(kLeftArm);
@@ -168,4 +170,6 @@ private:
 
 }
 
-void content::AddCockpit(SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks) { CockpitFitter(root, spec, *looks.body).Fit(); }
+void content::AddCockpit(SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks) {
+    CockpitFitter(root, spec, *looks.body).Fit();
+}

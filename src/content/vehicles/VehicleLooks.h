@@ -41,7 +41,7 @@ struct VehicleLooks {
     std::vector<engine::MeshVisual*> panels;  // all that dents, front bumper first; their vertices are in the vehicle's frame
     engine::SkinVisual* skinnedBonnet = nullptr;
     engine::SceneObject* boom = nullptr;  // of a recovery truck: stands at its hinge, turns about x
-    std::vector<Part> parts;  // front bumper first
+    std::vector<Part> parts;              // front bumper first
     std::vector<Lens> lenses;
     std::vector<Beacon> beacons;
 };

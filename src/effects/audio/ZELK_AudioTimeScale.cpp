@@ -7,6 +7,7 @@
 #include "engine/core/Time.h"
 #include "engine/math/Scalar.h"
 #include "replay/ZELK_ReplayDirector.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
@@ -25,6 +26,16 @@ bool ReplayRewinds() {
 }
 
 }
+
+void ZELK_AudioTimeScale::OnEnable() { ZELK_Events::OnZELKCrashCamEnded.Add(*this, &ZELK_AudioTimeScale::ZELK_Events_OnZELKCrashCamEnded); }
+
+void ZELK_AudioTimeScale::OnDisable() {
+    ZELK_Events::OnZELKCrashCamEnded.Remove(*this, &ZELK_AudioTimeScale::ZELK_Events_OnZELKCrashCamEnded);
+    Release();
+}
+
+// Even a shot that was over before the next frame has cleared the pitch.
+void ZELK_AudioTimeScale::ZELK_Events_OnZELKCrashCamEnded(ZELK_CarController&) { lastPitch = kNotWritten; }
 
 void ZELK_AudioTimeScale::OnFrame() {
     if (!ZELKSettings().audioFollowsTimeScale) return Release();

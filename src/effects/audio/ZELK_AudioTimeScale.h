@@ -8,6 +8,8 @@ namespace engine {
 class AudioMixer;
 }
 
+class ZELK_CarController;
+
 // Lets the sound of all vehicles follow the time scale: lower and softer in slow motion, higher when time runs fast, paused at 0.
 // It works on the mixer and the listener's pause, never on a source, and leaves both alone while somebody else holds them.
 class ZELK_AudioTimeScale : public ZELK_GenericComponent {
@@ -19,12 +21,14 @@ public:
     bool PausedAudio() const { return pausedAudio; }    // it holds the listener's pause
     bool MixerApplied() const { return mixerApplied; }  // it overrides the two parameters
 
+    void OnEnable() override;
     void OnFrame() override;
-    void OnDisable() override { Release(); }
+    void OnDisable() override;
 
 private:
     static constexpr float kNotWritten = std::numeric_limits<float>::quiet_NaN();
 
+    void ZELK_Events_OnZELKCrashCamEnded(ZELK_CarController&);
     void FollowWithPause(float timeScale);
     void FollowWithMixer(float timeScale);
     void TakeOver(const engine::AudioMixer& mixer);

@@ -25,9 +25,9 @@ constexpr float kStandardGravity = 9.81f;                 // m/s2
 constexpr float kLongestStep = 2, kWidestStep = 60;       // m, degrees; more between two physics steps is a teleport
 constexpr float kLeastBrake = 0.05f, kLeastSpeed = 0.5f;  // of the pedal, m/s: for a lean under braking
 constexpr float kCornerLeanReferenceG = 0.6f;
-constexpr float kYawResponseReference = 3;                                      // rad/s2
-constexpr float kBodyLeanSmoothTime = 0.15f, kYawResponseSmoothTime = 0.09f;    // s
-constexpr float kVibrationSmoothTime = 0.15f;                                   // s
+constexpr float kYawResponseReference = 3;                                    // rad/s2
+constexpr float kBodyLeanSmoothTime = 0.15f, kYawResponseSmoothTime = 0.09f;  // s
+constexpr float kVibrationSmoothTime = 0.15f;                                 // s
 constexpr float kRoadVibrationThresholdG = 0.05f, kRoadVibrationFullG = 1.5f;
 constexpr float kRoadVibrationAttackTime = 0.04f, kRoadVibrationReleaseTime = 0.2f;  // s
 constexpr float kImpactVibrationReferenceVelocity = 5;                               // m/s
@@ -54,7 +54,9 @@ void ZELK_SeatedDriver::OnCreate() { GripPoses(); }  // while the grips still ha
 
 void ZELK_SeatedDriver::OnEnable() {
     const Node bones[]{upperChest, neck, head, leftUpperArm, leftForearm, leftHand, rightUpperArm, rightForearm, rightHand};
-    std::ranges::transform(bones, posedBones.begin(), [](const Node& bone) { return PosedBone{bone, bone ? bone->LocalRotation() : Quaternion()}; });
+    std::ranges::transform(bones, posedBones.begin(), [](const Node& bone) {
+        return PosedBone{bone, bone ? bone->LocalRotation() : Quaternion()};
+    });
     for (auto* fingers : {&leftFingers, &rightFingers}) std::ranges::for_each(*fingers, &FingerPose::Capture);
     shifter = {.leverRest = shifterPivot ? shifterPivot->LocalRotation() : Quaternion()};
     regripWheel = nullptr;

@@ -55,10 +55,10 @@ public:
     float cornerLeanAngle = 7;      // degrees at 0.6 g
     float yawResponseAngle = 5;     // degrees at most, against the yaw acceleration
 
-    float vibrationStartSpeed = 50, vibrationFullSpeed = 120;      // km/h
-    float bodyVibrationAngle = 1.75f, headVibrationAngle = 2.5f;   // degrees at most on a smooth road
-    float roadVibrationBoost = 1, collisionVibrationBoost = 1;     // at 1, a bump of 1.5 g or a blow of 5 m/s doubles them
-    float bodyImpactSwayAngle = 26, headImpactSwayAngle = 24;      // degrees at most, against a blow
+    float vibrationStartSpeed = 50, vibrationFullSpeed = 120;     // km/h
+    float bodyVibrationAngle = 1.75f, headVibrationAngle = 2.5f;  // degrees at most on a smooth road
+    float roadVibrationBoost = 1, collisionVibrationBoost = 1;    // at 1, a bump of 1.5 g or a blow of 5 m/s doubles them
+    float bodyImpactSwayAngle = 26, headImpactSwayAngle = 24;     // degrees at most, against a blow
 
     // What the view from the driver's eyes leaves out
     std::vector<engine::Ref<engine::Visual>> fpsHeadRenderers;  // hold nothing but head
@@ -74,7 +74,7 @@ public:
 
     void HideFpsHead();
     void RestoreFpsHead();
-    void ApplyWheelGrips();  // puts both hands on their grips, once, wherever the wheel stands
+    void ApplyWheelGrips();                                // puts both hands on their grips, once, wherever the wheel stands
     std::array<engine::SceneObject*, 6> ArmBones() const;  // left, then right, each from the shoulder; null: not assigned
 
     void OnCreate() override;

@@ -15,12 +15,12 @@ namespace {
 
 constexpr int kReverse = -1, kNeutral = -2, kPark = -3, kDrive = -4;  // places of the lever besides the gears of a manual gearbox
 
-constexpr float kLeastSweep = 0.01f;                  // degrees
-constexpr float kShortestBone = 0.001f;               // m
-constexpr float kReachMargin = 0.003f;                // m that a grip stays within the length of the arm
-constexpr float kBendMargin = 1e-4f;                  // m that an arm stays short of straight, and of folded
+constexpr float kLeastSweep = 0.01f;                      // degrees
+constexpr float kShortestBone = 0.001f;                   // m
+constexpr float kReachMargin = 0.003f;                    // m that a grip stays within the length of the arm
+constexpr float kBendMargin = 1e-4f;                      // m that an arm stays short of straight, and of folded
 constexpr Vector3 kHandOffBow{0, 0.35f * 0.06f, -0.06f};  // m in the seat's frame, half-way between wheel and knob
-constexpr float kHandOffOpening = 0.7f;               // of the fingers there
+constexpr float kHandOffOpening = 0.7f;                   // of the fingers there
 
 // The arc itself if it is within reach, else the farthest toward it that is, by bisection. Where not even 0 is, nothing helps.
 float ReachableArc(float arc, auto withinReach) {
@@ -83,7 +83,8 @@ ZELK_SeatedDriver::WheelSweep ZELK_SeatedDriver::GetWheelSweep() const {
     if (!dashboard || !dashboard->steeringWheel) return {};
     SceneObject* const wheel = dashboard->steeringWheel.get();
     const Vector3 axis = dashboard->SteeringWheelWorldAxis();
-    if (!dashboard->ActiveAndEnabled() || !dashboard->continuousSteeringWheel) return {wheel, -axis, -dashboard->GetSteeringWheelWrappedAngle()};
+    if (!dashboard->ActiveAndEnabled() || !dashboard->continuousSteeringWheel)
+        return {wheel, -axis, -dashboard->GetSteeringWheelWrappedAngle()};
 
     const float toDriver = glm::dot(axis, SeatFrame().Forward()) > 0 ? -1 : 1;
     return {wheel, toDriver * axis, toDriver * dashboard->steeringWheelAngle, true};
@@ -95,7 +96,8 @@ std::array<std::optional<ZELK_SeatedDriver::Pose>, 2> ZELK_SeatedDriver::GripPos
             rightGripPose.TryGet(rightWheelGrip.get(), wheel, wheelGripSource.get())};
 }
 
-std::optional<ZELK_SeatedDriver::Pose> ZELK_SeatedDriver::WheelGripPose::TryGet(SceneObject* grip, SceneObject* wheel, SceneObject* authoredWheel) {
+std::optional<ZELK_SeatedDriver::Pose> ZELK_SeatedDriver::WheelGripPose::TryGet(SceneObject* grip, SceneObject* wheel,
+                                                                                SceneObject* authoredWheel) {
     if (sourceGrip.get() != grip) {  // one that went with its wheel is not another one
         sourceGrip = grip;
         hasWheelPose = false;
@@ -122,7 +124,8 @@ float ZELK_SeatedDriver::FollowGrip(const Arm& arm, Pose goal, const WheelSweep&
     if (!arm.upper || !arm.fore || !arm.hand) return 0;
 
     if (sweep.wheel && (sweep.continuous || std::abs(sweep.angle) > kLeastSweep)) {
-        const Vector3 shoulder = arm.upper->Position(), elbow = arm.fore->Position(), hub = sweep.wheel->Position(), spoke = goal.position - hub;
+        const Vector3 shoulder = arm.upper->Position(), elbow = arm.fore->Position(), hub = sweep.wheel->Position(),
+                      spoke = goal.position - hub;
         const float reach = glm::distance(shoulder, elbow) + glm::distance(elbow, arm.hand->Position()) - kReachMargin;
         const auto slideTo = [&](float arc) { return TurnAbout(sweep.axis, arc - sweep.angle); };
         const auto withinReach = [&](float arc) { return glm::distance(hub + slideTo(arc) * spoke, shoulder) <= reach; };

@@ -6,9 +6,7 @@ namespace engine {
 
 Shader Shader::Plain() {
     return {.name = "Plain",
-            .properties = {{"_BaseColor", Color{0.8f, 0.8f, 0.8f, 1}},
-                           {"_Roughness", Color{0.6f}},
-                           {"_Metal", Color{0}}},
+            .properties = {{"_BaseColor", Color{0.8f, 0.8f, 0.8f, 1}}, {"_Roughness", Color{0.6f}}, {"_Metal", Color{0}}},
             .surface = glsl::kPlain};
 }
 

@@ -276,7 +276,8 @@ void Renderer::DrawMesh(const DrawList::Item& item, int object) {
     Matrix4 rows = glm::transpose(item.toEye);
     rows[3] = Vector4(item.receivesShadow ? 1 : 0);
     glUniform4fv(object, 4, &rows[0][0]);
-    glDrawElements(GL_TRIANGLES, to.first + to.count - from.first, GL_UNSIGNED_INT, reinterpret_cast<void*>(from.first * sizeof(std::uint32_t)));
+    glDrawElements(GL_TRIANGLES, to.first + to.count - from.first, GL_UNSIGNED_INT,
+                   reinterpret_cast<void*>(from.first * sizeof(std::uint32_t)));
 }
 
 void Renderer::UseShader(const Shader& shader, const ShaderPrograms& programs) {
