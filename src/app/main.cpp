@@ -1,8 +1,8 @@
 #include "content/Content.h"
 #include "content/Demonstration.h"
-#include "content/scenes/FreeDrive.h"
+#include "content/scenes/Hub.h"
 
 int main(int argc, char** argv) {
     content::RegisterContent();
-    return engine::Player::Run(argc, argv, content::kFreeDrive, content::Demonstrate());
+    return engine::Player::Run(argc, argv, content::kHub, content::Demonstrate());
 }

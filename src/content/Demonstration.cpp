@@ -5,8 +5,10 @@
 #include <cstdio>
 #include <string>
 
+#include "challenges/hub/WendmoorDemoHub.h"
 #include "content/scenery/RoadLine.h"
 #include "content/scenes/FreeDrive.h"
+#include "content/scenes/Hub.h"
 #include "content/scenes/checks/SelfCheck.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/Application.h"
@@ -15,8 +17,11 @@
 #include "engine/core/Strings.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Text.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_RuntimeSettings.h"
 
 using namespace engine;
 
@@ -100,8 +105,20 @@ Routine DriveRound(double seconds, std::string& problem) {
     std::printf("A physics step took %.2f ms.\n", clock.MeanMilliseconds());
 }
 
+// By the buttons that a player would press: the first card, and Play.
+Routine LeaveMenu(std::string& problem) {
+    auto& hub = *World::Find<QuorvanGames::Wendmoor::WendmoorDemoHub>();
+    std::printf("The menu offers %zu cards. Playing %s.\n\n", hub.modules.size(), hub.modules.front().Title.c_str());
+    hub.moduleButtons.front()->Click();
+    hub.playButton->Click();
+    while (hub.IsLoading()) co_await NextFrame();
+    if (hub.IsAtMenu()) problem = hub.statusLabel->Value();
+}
+
 Routine Run(std::optional<double> seconds) {
     std::string problem;
+    ZELK_RuntimeSettings::ZELKSettingsInstance().verboseLog = false;  // its lines would bury those of the drive
+    if (Scenes::ActivePath() == content::kHub) co_await LeaveMenu(problem);
     co_await NextFrame();  // by then the car is the player's
     const bool onTheRoad = Scenes::ActivePath() == content::kFreeDrive || Scenes::ActivePath() == content::kNightDrive;
     if (onTheRoad) co_await DriveRound(seconds.value_or(kSeconds), problem);

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "challenges/demo/ZELK_Teleporter.h"
-#include "content/scenes/RepairBay.h"
+#include "content/scenes/Stations.h"
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "effects/lights/ZELK_Light.h"
 #include "engine/core/World.h"

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "content/scenes/Cards.h"
+#include "content/scenes/Hub.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Text.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -15,7 +16,11 @@ using namespace engine;
 TestPlayer::TestPlayer(std::string_view title) : user(TestUser::Means::Keys, [this] { world.Run(1); }) {
     const auto card = std::ranges::find(content::Cards(), title, &content::MenuCard::title);
     if (card == content::Cards().end()) throw std::invalid_argument("The menu has no card \"" + std::string(title) + "\".");
-    for (const auto load = Scenes::Load(card->scene); !load->done;) world.Run(1);
+    for (const auto load = Scenes::Load(content::kHub); !load->done;) world.Run(1);
+    user.Press(title);
+    user.Tap("enter");
+    for (int frames = 0; frames < 5 && Scenes::ActivePath() != card->scene; ++frames) world.Run(1);
+    if (Scenes::ActivePath() != card->scene) throw std::runtime_error("The menu did not open \"" + std::string(title) + "\".");
     world.Run(2);
     Look();
 }

@@ -87,6 +87,15 @@ Course& Course::Bay(Vector2 size, Color color) {
     return *this;
 }
 
+Course& Course::HazardEdges(Vector2 size) {
+    constexpr float kWidth = 0.5f;  // m
+    for (int field = 0; field < static_cast<int>(size.y); ++field)
+        for (const float side : {-1.0f, 1.0f})
+            Field({kWidth, 1}, field % 2 ? kBlack : kYellow, {side * (size.x - kWidth) / 2, static_cast<float>(field) + (1 - size.y) / 2},
+                  2);
+    return *this;
+}
+
 Course& Course::Chequer(Vector2 size) {
     constexpr float kSquare = 0.5f;  // m, about
     const Vector2 count = glm::max(glm::round(size / kSquare), 1.0f), square = size / count;

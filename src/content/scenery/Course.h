@@ -36,6 +36,7 @@ public:
     Course& Ring(float radius, float width, Color color = kWhite, int coat = 2);  // as wide as its radius: a disc
     Course& Arrow(float length = 4, Color color = kWhite);
     Course& Bay(Vector2 size, Color color = kGreen);  // a field with a white border, and chevrons that point forward
+    Course& HazardEdges(Vector2 size);                // yellow and black, left and right
     Course& Chequer(Vector2 size);
     Course& Words(std::string_view words, float height, Color color = kWhite, Vector2 center = {});
 

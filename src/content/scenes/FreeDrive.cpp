@@ -2,21 +2,30 @@
 
 #include <functional>
 
+#include "challenges/demo/ZELK_Demo.h"
+#include "challenges/demo/ZELK_Teleporter.h"
 #include "content/materials/SceneMaterials.h"
 #include "content/panels/DrivingCanvas.h"
+#include "content/panels/SettingsSheet.h"
 #include "content/scenery/DriversPath.h"
 #include "content/scenery/Land.h"
 #include "content/scenery/RoadLine.h"
 #include "content/scenery/Scenery.h"
+#include "content/scenes/Cards.h"
+#include "content/scenes/Hub.h"
 #include "content/scenes/ProvingGround.h"
 #include "content/scenes/SceneKit.h"
+#include "content/scenes/Showroom.h"
+#include "content/scenes/Stations.h"
 #include "content/settings/DayNight.h"
 #include "content/settings/Grounds.h"
 #include "content/vehicles/Driver.h"
 #include "engine/core/SceneObject.h"
+#include "engine/math/Rotation.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
@@ -80,6 +89,29 @@ ZELK_CarController& AddOnRoad(SceneObject& scene, content::Vehicle vehicle, floa
     return content::SceneKit::AddVehicle(scene, vehicle, place.position + place.right * lane, place.forward);
 }
 
+void AddWayToHilltop(SceneObject& scene, Vector3 ground) {
+    constexpr float kHilltop = 1240, kDrop = 0.9f;  // m along the road, and above it
+    const content::RoadLine::RoadSample top = content::FreeDriveRoad().At(kHilltop);
+    SceneObject& arrival = scene.AddChild("Hilltop");
+    arrival.SetPosition(top.position + top.right * kLeftLane + kUp * kDrop);
+    arrival.SetRotation(Facing(top.forward));
+    content::AddPortal(scene, ground, kForward, "To the hill").Add<ZELK_Teleporter>().spawnPoint = &arrival;
+}
+
+// A row of the settings.
+void AddVehicleSwap(SceneObject& scene, ZELK_UI_ModernDashboard& dashboard) {
+    auto& demo = scene.AddChild("Demo").Add<ZELK_Demo>();
+    SceneObject& row = content::sheet::AddRow(*content::sheet::FindPage(dashboard, "Driving"), "Another vehicle");
+    row.Parent()->SetSiblingIndex(2);  // first of its section
+    Dropdown& choice = content::kit::AddDropdown(row, {}, "Vehicles");
+    choice.changed.Wire(demo, &ZELK_Demo::SelectVehicle);
+    Button& swap = content::kit::AddButton(row, "Swap");
+    swap.clicked.Wire(demo, &ZELK_Demo::Spawn);
+    swap.clicked.Wire(dashboard, &ZELK_UI_ModernDashboard::CloseSettings);
+    dashboard.spawnVehicles = &choice.Host();
+    dashboard.spawnButton = &swap.Host();
+}
+
 }
 
 const content::RoadLine& content::FreeDriveRoad() {
@@ -89,7 +121,9 @@ const content::RoadLine& content::FreeDriveRoad() {
 
 void content::BuildFreeDrive(SceneObject& scene) {
     SceneKit::AddServices(scene);
-    AddDrivingCanvas(scene);
+    ZELK_UI_ModernDashboard& dashboard = AddDrivingCanvas(scene);
+    AddVehicleSwap(scene, dashboard);
+    AddWayHome(scene, &dashboard);
 
     const RoadLine& road = FreeDriveRoad();
     constexpr Vector2 kGround{-170, -250};
@@ -106,9 +140,11 @@ void content::BuildFreeDrive(SceneObject& scene) {
     AddProvingGround(scene, {kGround.x, 0, kGround.y});
     SceneKit::AddBlock(scene, {-187.5f, -0.5f, -110}, {35, 1, 10});
 
+    AddWayToHilltop(scene, {kGround.x + 138, 0, kGround.y + 110});
+
     AddDriversPath(scene, road, kRoadEdge + 6);
 
-    AddOnRoad(scene, kSedan, 60, kLeftLane);  // the player's, out of the others' way
+    AddOnRoad(scene, ChosenVehicle(), 60, kLeftLane);  // the player's, out of the others' way
     AddDriver(AddOnRoad(scene, kCoupe, 760, kRightLane));
     AddDriver(AddOnRoad(scene, kOffRoader, 1500, kRightLane));
 }
@@ -117,4 +153,15 @@ void content::BuildNightDrive(SceneObject& scene) {
     BuildFreeDrive(scene);
     scene.FindBelow<DayNight>()->SetHour(DayNight::kNight);
     AddDriver(AddOnRoad(scene, kPolice, 82, kRightLane));
+}
+
+void content::AddFreeDriveCard() {
+    AddCard(
+        {.title = "Free Drive",
+         .scene = kFreeDrive,
+         .goal = "A country road over the hill, with no clock. Turn right at the start for fuel, repairs, the workshop and crash machines.",
+         .controls = {"Swap the vehicle in the settings.\nL: lights  ·  I: engine", "Swap the vehicle in the settings.\nD-pad: lights",
+                      "Swap the vehicle in the settings."},
+         .view = {{-209, 1.7f, -129}, {-211.6f, 1.5f, -108}, 30}},
+        &BuildFreeDrive);
 }

@@ -15,6 +15,7 @@ inline constexpr float kTunnelEntrance = 225, kTunnelExit = 335;  // m along the
 // A country road to get to know the car on, with a proving ground and meadows beside it.
 void BuildFreeDrive(engine::SceneObject& scene);
 void BuildNightDrive(engine::SceneObject& scene);  // the same by headlight, behind a police car
+void AddFreeDriveCard();
 const RoadLine& FreeDriveRoad();
 
 }

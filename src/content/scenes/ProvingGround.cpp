@@ -7,8 +7,8 @@
 
 #include "content/materials/SceneMaterials.h"
 #include "content/scenery/ColoredMesh.h"
-#include "content/scenes/RepairBay.h"
 #include "content/scenes/SceneKit.h"
+#include "content/scenes/Stations.h"
 #include "content/settings/Grounds.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
@@ -139,4 +139,9 @@ void content::AddProvingGround(SceneObject& scene, Vector3 corner) {
 
     AddLooseCrates(scene, corner + Vector3(87, 0, 130));
     AddRepairBay(scene, corner + Vector3(45, 0, 140), kRight);  // straight on from the entrance
+    AddFillingStation(scene, corner + Vector3(45, 0, 155), kRight);
+    AddWorkshopBay(scene, corner + Vector3(45, 0, 170), kRight);
+    AddCrashMachines(scene, corner + Vector3(108, 0, 165), kForward);
+    AddSpeedTrap(scene, corner + Vector3(138, 0, 40), kForward);
+    AddSpikes(scene, corner + Vector3(100, 0, 60), kForward);
 }

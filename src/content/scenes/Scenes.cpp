@@ -1,6 +1,10 @@
 #include "content/scenes/Scenes.h"
 
+#include "content/scenes/CrashYard.h"
+#include "content/scenes/DemoMenu.h"
 #include "content/scenes/FreeDrive.h"
+#include "content/scenes/Hub.h"
+#include "content/scenes/Showroom.h"
 #include "content/scenes/challenges/Challenges.h"
 #include "content/scenes/checks/CameraAndSoundChecks.h"
 #include "content/scenes/checks/DamageCheck.h"
@@ -8,7 +12,8 @@
 #include "engine/core/Scenes.h"
 
 void content::AddScenes() {
-    engine::Scenes::Add(kFreeDrive, &BuildFreeDrive);
+    engine::Scenes::Add(kHub, &BuildHub);
+    AddFreeDriveCard();
     AddTimedStageCard();
     AddDriftCard();
     AddDragRaceCard();
@@ -19,8 +24,11 @@ void content::AddScenes() {
     AddWinchCard();
     AddMinibusCard();
     AddInspectionCard();
+    AddShowroomCard();
+    AddCrashYardCard();
 
     engine::Scenes::Add(kNightDrive, &BuildNightDrive);
+    AddDemoScenes();
     AddDamageCheck();
     AddDrivingChecks();
     AddCameraAndSoundChecks();

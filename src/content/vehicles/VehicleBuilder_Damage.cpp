@@ -6,6 +6,7 @@
 #include "content/vehicles/VehicleSpec.h"
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DetachablePart.h"
+#include "damage/softbody/ZELK_DeformationSolver.h"
 #include "effects/lights/ZELK_Light.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
@@ -105,6 +106,8 @@ void content::AddDamage(SceneObject& root, const VehicleSpec& spec, const Vehicl
     ListWhatBreaks(damage, root, looks);
     SetToughness(damage, spec);
     damage.softBodyDeformation = damage.mechanicalDamage = true;
+    // The damage module would add it at its start; a warm-up looks for it before that.
+    root.AddChild("ZELK_DeformationSolver").Add<ZELK_DeformationSolver>();
     damage.skinnedMeshDeformation = looks.skinnedBonnet != nullptr;
     damage.wheelDamageMode = ZELK_Damage::WheelDamageMode::Mechanical;
 }

@@ -1,13 +1,7 @@
 // The default font stands in the program itself: a phone has no such files, and text must measure the same everywhere.
 #include "engine/ui/PackagedFonts.h"
 
-#define ENGINE_PACKAGE(symbol, file)                                                        \
-    asm(".pushsection .rodata\n"                                                            \
-        ".balign 16\n"                                                                      \
-        ".global " #symbol ", " #symbol "_end\n" #symbol ": .incbin \"" file "\"\n" #symbol \
-        "_end: .byte 0\n"                                                                   \
-        ".popsection\n");                                                                   \
-    extern "C" const std::byte symbol[], symbol##_end[];
+#include "engine/core/Package.h"
 
 ENGINE_PACKAGE(engine_font_regular, ENGINE_FONT_REGULAR)
 ENGINE_PACKAGE(engine_font_bold, ENGINE_FONT_BOLD)

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "content/panels/DrivingCanvas.h"
+#include "content/panels/MainMenu.h"
+#include "content/scenes/Hub.h"
 #include "content/scenes/SceneKit.h"
 #include "damage/ZELK_Damage.h"
 #include "engine/core/Screen.h"
@@ -57,8 +59,6 @@ namespace {
 
 constexpr float kBelowHome = kMargin + kControl + kGap;
 
-float PlateWidth() { return Screen::mobile ? 400 : 440; }
-
 ZELK_UI_ModernDashboard& AddServicesAndCanvas(SceneObject& scene, float hour) {
     content::SceneKit::AddServices(scene);
     scene.FindBelow<content::DayNight>(Inactive::Include)->SetHour(hour);
@@ -68,7 +68,7 @@ ZELK_UI_ModernDashboard& AddServicesAndCanvas(SceneObject& scene, float hour) {
 
 SceneObject& AddActions(SceneObject& screen) {
     SceneObject& row = Row(screen, "Actions");
-    Pin(row, kUpperLeft, {0, kControl}, {kMargin + PlateWidth() + kGap, kMargin});
+    Pin(row, kUpperLeft, {0, kControl}, {kMargin + content::CornerWidth() + kGap, kMargin});
     return row;
 }
 
@@ -76,7 +76,7 @@ Banner& AddBanner(SceneObject& screen) {
     constexpr Vector2 kSize{560, 96};
     constexpr float kBadge = 60, kWords = kBadge + 2 * kPadding;
     SceneObject& plate = Plate(screen, "Result", kSheet, 1.5f * kRadius);
-    if (Screen::mobile) Pin(plate, kUpperLeft, kSize, {kMargin + PlateWidth() + kGap, kBelowHome});
+    if (Screen::mobile) Pin(plate, kUpperLeft, kSize, {kMargin + content::CornerWidth() + kGap, kBelowHome});
     else Pin(plate, kTop, kSize, {0, kBelowHome});
     auto& banner = plate.Add<Banner>();
     banner.group = &plate.Add<FadeGroup>();
@@ -104,10 +104,12 @@ ChallengeScene::ChallengeScene(SceneObject& scene, float hour)
       dashboard(AddServicesAndCanvas(scene, hour)),
       canvas(AddCanvas(scene, "Challenge Canvas")),
       screen(WhileDriving(canvas)),
-      plate(kit::Card(screen, "Plate", kUpperLeft, PlateWidth(), {kMargin, kBelowHome})),
+      plate(kit::Card(screen, "Plate", kUpperLeft, content::CornerWidth(), {kMargin, kBelowHome})),
       actions(AddActions(screen)),
       banner(AddBanner(screen)),
-      crew(canvas.Add<PitCrew>()) {}
+      crew(canvas.Add<PitCrew>()) {
+    AddWayHome(scene, &dashboard);
+}
 
 ZELK_CarController& ChallengeScene::AddPlayer(Vehicle vehicle, Vector3 ground, Vector3 forward, std::string_view preset) {
     ZELK_CarController& car = SceneKit::AddVehicle(scene, vehicle, ground, forward);

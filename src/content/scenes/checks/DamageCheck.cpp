@@ -1,8 +1,8 @@
 #include "content/scenes/checks/DamageCheck.h"
 
 #include "challenges/demo/ZELK_Teleporter.h"
-#include "content/scenes/RepairBay.h"
 #include "content/scenes/SceneKit.h"
+#include "content/scenes/Stations.h"
 #include "content/scenes/checks/SelfCheck.h"
 #include "engine/physics/BoxCollider.h"
 #include "selfcheck/damage/ZELK_CrashLane.h"

@@ -1,0 +1,66 @@
+// The pictures for the menu's cards, the menu itself, and each of its scenes as it begins.
+#include <filesystem>
+
+#include "Gallery.h"
+#include "content/scenes/Cards.h"
+#include "content/scenes/Hub.h"
+#include "engine/core/Finally.h"
+#include "engine/core/Screen.h"
+#include "engine/core/World.h"
+#include "engine/ui/Canvas.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float kSettled = 2;  // s
+
+// The program shows those in src/content/cards.
+const gallery::Entry cards{"cards", [] {
+                               std::filesystem::create_directories("pictures/cards");
+                               for (const content::MenuCard& card : content::Cards()) {
+                                   gallery::Sheet sheet("cards/" + card.scene.substr(card.scene.rfind('/') + 1), 1, 512, 288);
+                                   gallery::Studio studio(card.scene);
+                                   studio.RunSeconds(kSettled);
+                                   World::Each<Canvas>([](Canvas& canvas) { canvas.SetEnabled(canvas.inWorld); });
+                                   studio.Look(studio.Root(), card.view.from, card.view.at, card.view.fieldOfView);
+                                   sheet.Add(studio, "");
+                               }
+                           }};
+
+void PhotographMenu(const std::string& name, int width, int height) {
+    gallery::Sheet sheet(name, 1, width, height);
+    gallery::Studio studio(content::kHub);
+    studio.Run(5);
+    World::FindObject("Caption")->SetActive(false);
+    sheet.Add(studio, "");
+}
+
+void PhotographStarts(const std::string& name, int width, int height) {
+    gallery::Sheet sheet(name, 3, width, height);
+    for (const content::MenuCard& card : content::Cards()) {
+        gallery::Studio studio(card.scene);
+        studio.RunSeconds(kSettled);
+        sheet.Add(studio, card.title);
+    }
+}
+
+// With a notch on the left
+void OnPhone(void (*photograph)(const std::string&, int, int), const std::string& name) {
+    const Finally restore{[dpi = Screen::dpi] {
+        Screen::mobile = false;
+        Screen::dpi = dpi;
+        Screen::covered = {};
+    }};
+    Screen::mobile = true;
+    Screen::dpi = 440;
+    Screen::covered = {.left = 110};
+    photograph(name, 2400, 1080);
+}
+
+const gallery::Entry menuOnPhone{"menu-phone", [] { OnPhone(&PhotographMenu, "menu-phone"); }};
+const gallery::Entry startsOnPhone{"starts-phone", [] { OnPhone(&PhotographStarts, "starts-phone"); }};
+const gallery::Entry menu{"menu", [] { PhotographMenu("menu", 1920, 1080); }};
+const gallery::Entry starts{"starts", [] { PhotographStarts("starts", 640, 360); }};
+
+}

@@ -1,0 +1,181 @@
+#include "content/panels/MainMenu.h"
+
+#include <optional>
+
+#include "challenges/hub/WendmoorDemoHub.h"
+#include "content/cards/CardPictures.h"
+#include "content/panels/DrivingCanvas.h"
+#include "content/panels/PanelKit.h"
+#include "content/scenes/Cards.h"
+#include "engine/core/Screen.h"
+#include "engine/input/Input.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/CanvasInput.h"
+#include "ui/ZELK_UI_ButtonTransition.h"
+
+using namespace engine;
+using namespace content;
+using namespace content::kit;
+using Hub = QuorvanGames::Wendmoor::WendmoorDemoHub;
+
+namespace {
+
+constexpr Vector2 kBoard{1480, 680}, kRoom{1570, 720};  // the menu, and the least screen around it
+constexpr Vector2 kCard{192, 156};
+constexpr float kPreviewWidth = 448, kGridWidth = Hub::kCardsPerRow * (kCard.x + kGap) - kGap, kHeader = 96, kAspect = 16.0f / 9;
+constexpr int kMenuOrder = kDrivingCanvasOrder + 1, kCurtainOrder = 1000;
+constexpr Color kNight{0.035f, 0.04f, 0.055f, 1};
+
+constexpr std::string_view kByKeys =
+    "Drive with W A S D or the arrows  ·  Space: handbrake  ·  C: camera  ·  P: replay\nBackspace: retry  ·  Esc: settings, and home";
+constexpr std::string_view kByGamepad =
+    "Drive with the triggers and the left stick  ·  A: handbrake  ·  Y: camera  ·  X: replay\nSelect: retry  ·  Start: settings, and home";
+constexpr std::string_view kByTouch =
+    "Steer on the left, pedals on the right  ·  Drag to look around\nThe house in the corner leads back here";
+
+// Fits the menu to the screen, to the device at hand and to the chosen card.
+class MenuFitter : public Component {
+public:
+    Ref<Hub> hub;
+    Ref<Canvas> canvas;
+    Ref<Text> driving;
+    Ref<Image> backdrop;
+
+    void OnLateFrame() override {
+        const bool wide = static_cast<float>(Screen::width) * kRoom.y > static_cast<float>(Screen::height) * kRoom.x;
+        canvas->reference = kRoom;
+        canvas->match = wide ? 1 : 0;
+        backdrop->texture = hub->previewImage->texture;
+        if (std::exchange(toldFor, Input::LastUsed()) != Input::LastUsed()) TellControls(Input::LastUsed());
+    }
+
+private:
+    void TellControls(Input::Means means) {
+        const bool gamepad = means == Input::Means::Gamepad, touch = means == Input::Means::Touch;
+        driving->Set(gamepad ? kByGamepad : touch ? kByTouch : kByKeys);
+        for (std::size_t i = 0; i < hub->modules.size(); ++i) {
+            const auto& controls = Cards()[i].controls;
+            hub->modules[i].Controls = gamepad ? controls.gamepad : touch ? controls.touch : controls.keys;
+        }
+        hub->previewControls->Set(hub->modules[hub->SelectedIndex()].Controls);
+    }
+
+    std::optional<Input::Means> toldFor;
+};
+
+// With keys and gamepad the preview follows the selection, and confirming a card moves on to Play.
+class CardKeys : public Component {
+public:
+    Ref<Hub> hub;
+    int index = 0;
+
+    void OnSelect() override {
+        if (hub->SelectedIndex() != index) hub->SelectModule(index);
+    }
+    void OnPointerClick(PointerEvent& event) override {
+        if (event.byKey) CanvasInput::Current()->Select(&hub->playButton->Host());
+    }
+};
+
+void AddCardButton(Hub& hub, SceneObject& grid, const MenuCard& card) {
+    constexpr float kOutline = 3, kPictureHeight = (kCard.x - 4 * kOutline) / kAspect;
+    const std::string name = card.scene.substr(card.scene.rfind('/') + 1);
+    const auto picture = CardPicture(name);
+
+    Button& button = AddButton(grid, "", {.name = card.title});
+    SceneObject& object = button.Host();
+    button.target = object.Get<Image>();
+    Inset(Plate(object, "Face", kSheet, kRadius - kOutline), {kOutline, kOutline, kOutline, kOutline});
+    Image& thumbnail = Picture(object, "Picture", picture, picture ? Color{1} : kRaised);
+    thumbnail.region = Hub::PreviewCrop(picture.get());
+    Pin(thumbnail.Host(), kTop, {kPictureHeight * kAspect, kPictureHeight}, {0, 2 * kOutline});
+    Inset(Label(object, card.title, kStrong.Centred(), "Title").Host(), {0, kPictureHeight + 2 * kOutline, 0, kOutline});
+
+    auto& keys = object.Add<CardKeys>();
+    keys.hub = &hub;
+    keys.index = static_cast<int>(hub.modules.size());
+    hub.moduleButtons.push_back(&button);
+    hub.modules.push_back({name, card.title, card.goal, card.controls.keys, card.scene, picture});
+}
+
+// From the top of the parent, as large as its room allows.
+Text& AddParagraph(SceneObject& parent, std::string name, Type type, float top, float height) {
+    Text& text = Label(parent, "", type, std::move(name));
+    text.style.align.y = 0;
+    text.style.autoSize = true;
+    text.style.minSize = kSmall.size;
+    text.style.maxSize = type.size;
+    Element::On(text.Host()).Place(kPadding, top, kPreviewWidth - 2 * kPadding, height);
+    return text;
+}
+
+void AddPreview(Hub& hub, SceneObject& board) {
+    constexpr float kWidth = kPreviewWidth - kPadding, kWords = kWidth / kAspect + kPadding;
+    SceneObject& preview = Pin(Plate(board, "Preview", kSheet, 1.5f * kRadius), kit::kRight, {kPreviewWidth, kBoard.y}, {}).Host();
+    hub.previewImage = &Picture(preview, "Picture", nullptr);
+    Pin(hub.previewImage->Host(), kTop, {kWidth, kWidth / kAspect}, {0, kPadding / 2});
+    hub.previewTitle = &AddParagraph(preview, "Name", kTitle.Sized(32), kWords, 44);
+    hub.previewDescription = &AddParagraph(preview, "Goal", kBody, kWords + 48, 150);
+    hub.previewControls = &AddParagraph(preview, "Controls", kSmall.Sized(20), kWords + 204, 122);
+    hub.playButton = &AddButton(preview, "Play", {.look = Look::Primary, .sign = Sign::Play});
+    Pin(hub.playButton->Host(), kBottom, {kPreviewWidth - 2 * kPadding, kControl}, {0, kPadding});
+}
+
+void AddMenuPanel(Hub& hub) {
+    SceneObject& panel = AddCanvas(hub.Host(), "Menu", kMenuOrder);
+    hub.menuPanel = &panel;
+    panel.SetActive(false);
+    panel.Add<Menu>();
+    panel.Get<ZELK_UI_ButtonTransition>()->SetEnabled(false);  // the hub paints the cards
+    auto& fitter = panel.Add<MenuFitter>();
+    fitter.hub = &hub;
+    fitter.canvas = panel.Get<Canvas>();
+    Picture(panel, "Night", nullptr, kNight);
+    fitter.backdrop = &Picture(panel, "Backdrop", nullptr, {0.5f, 0.55f, 0.65f, 0.22f});
+
+    SceneObject& board = Pin(Group(SafeArea(panel), "Board"), kMiddle, kBoard).Host();
+    Element::On(Label(board, "Wendmoor", kTitle.Sized(56).In(kInk), "Name").Host()).Place(0, 0, 440, kHeader - kGap);
+    hub.statusLabel = &Label(board, "", kStrong.In(kBad).Right(), "Status");
+    Element::On(hub.statusLabel->Host()).Place(440, 0, kGridWidth - 440, kHeader - kGap);
+
+    SceneObject& grid = Cells(board, "Cards", Hub::kCardsPerRow, kCard);
+    Pin(grid, kUpperLeft, {kGridWidth, 3 * kCard.y + 2 * kGap}, {0, kHeader});
+    for (const MenuCard& card : Cards()) AddCardButton(hub, grid, card);
+    fitter.driving = &Label(board, "", kSmall.Sized(20), "Driving");
+    Pin(fitter.driving->Host(), kLowerLeft, {kGridWidth, kControl}, {});
+    AddPreview(hub, board);
+}
+
+void AddGamePanel(Hub& hub) {
+    SceneObject& panel = AddCanvas(hub.Host(), "Game", kMenuOrder);
+    hub.gamePanel = &panel;
+    panel.SetActive(false);
+    SceneObject& screen = WhileDriving(panel);
+    hub.homeButton = &AddButton(screen, "", {.look = Look::Glass, .sign = Sign::Home});
+    Pin(hub.homeButton->Host(), kUpperLeft, Vector2{kControl});
+    SceneObject& plate = Plate(screen, "Title");
+    Pin(plate, kUpperLeft, {CornerWidth() - kControl - kGap, kControl}, {kMargin + kControl + kGap, kMargin});
+    hub.gameTitle = &Label(plate, "WENDMOOR", kHeading.Centred());
+    hub.gameStatusLabel = &Label(screen, "", kStrong.In(kBad).Centred(), "Status");
+    Pin(hub.gameStatusLabel->Host(), kMiddle, {800, kControl});
+}
+
+void AddCurtain(Hub& hub) {
+    SceneObject& curtain = AddCanvas(hub.Host(), "Loading", kCurtainOrder);
+    hub.loadingPanel = &curtain;
+    curtain.SetActive(false);
+    Picture(curtain, "Night", nullptr, kNight).catchesPointer = true;
+    hub.loadingLabel = &Label(curtain, "", kHeading.Centred());
+}
+
+}
+
+float content::CornerWidth() { return Screen::mobile ? 400 : 440; }
+
+Hub& content::AddMainMenu(SceneObject& scene) {
+    auto& hub = scene.AddChild("Demo Hub").Add<Hub>();
+    AddMenuPanel(hub);
+    AddGamePanel(hub);
+    AddCurtain(hub);
+    return hub;
+}

@@ -1,0 +1,197 @@
+// From the menu into the scenes and home again.
+#include <gtest/gtest.h>
+
+#include "challenges/demo/ZELK_CarSelectionExample.h"
+#include "challenges/demo/ZELK_DemoAIO.h"
+#include "challenges/demo/ZELK_UI_SceneSelector.h"
+#include "challenges/hub/WendmoorDemoHub.h"
+#include "content/scenes/Cards.h"
+#include "content/scenes/CrashYard.h"
+#include "content/scenes/DemoMenu.h"
+#include "content/scenes/FreeDrive.h"
+#include "content/scenes/Hub.h"
+#include "content/scenes/Showroom.h"
+#include "damage/ZELK_Damage.h"
+#include "engine/audio/Audio.h"
+#include "engine/core/Preferences.h"
+#include "engine/core/Strings.h"
+#include "engine/core/Time.h"
+#include "engine/render/Texture.h"
+#include "engine/ui/FadeGroup.h"
+#include "engine/ui/Text.h"
+#include "tests/support/LayoutCheck.h"
+#include "tests/support/TestPlayer.h"
+#include "vehicle/drivetrain/ZELK_FuelTank.h"
+
+using namespace engine;
+using Means = TestUser::Means;
+using DemoHub = QuorvanGames::Wendmoor::WendmoorDemoHub;
+using Banner = QuorvanGames::Wendmoor::WendmoorTaskNotification;
+
+namespace {
+
+struct Program {
+    TestWorld world;
+    TestUser user;
+
+    explicit Program(const char* firstScene, Means means = Means::Mouse) : user(means, [this] { world.Run(1); }) {
+        for (const auto load = Scenes::Load(firstScene); !load->done;) world.Run(1);
+        world.Run(3);
+    }
+    ~Program() { Preferences::Remove(ZELK_CarSelectionExample::kSelectionKey); }
+
+    static DemoHub& Hub() { return TestPlayer::Find<DemoHub>(); }
+
+    void WaitForVehicles() {
+        world.RunUntil([] { return !TestPlayer::Reads("Loading vehicles") && !TestPlayer::Reads("Preparing vehicles"); }, 20);
+    }
+    void Play(std::string_view card) {
+        user.Press(card);
+        user.Press("Play");
+        WaitForVehicles();
+    }
+    void GoHome() {
+        if (user.means == Means::Mouse) return user.Press("Home");
+        if (TestUser::Find("Options")) user.Press("Options");
+        user.Press("HomeButton");
+    }
+};
+
+class EveryDevice : public testing::TestWithParam<Means> {};
+
+}
+
+TEST_P(EveryDevice, LeadsIntoEveryCardAndHomeAgain) {
+    const TestScreen screen(GetParam() == Means::Touch ? TestScreen::kPhone : TestScreen::kDesktop);
+    Program program(content::kHub, GetParam());
+    EXPECT_EQ(LayoutFaults(), "");
+    for (const content::MenuCard& card : content::Cards()) {
+        SCOPED_TRACE(card.title);
+        program.Play(card.title);
+        ASSERT_EQ(Scenes::ActivePath(), card.scene);
+        program.GoHome();
+        ASSERT_TRUE(Program::Hub().IsAtMenu());
+        EXPECT_EQ(Program::Hub().Modules()[Program::Hub().SelectedIndex()].Title, card.title);
+        EXPECT_EQ(LayoutFaults(), "");
+    }
+    EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
+}
+INSTANTIATE_TEST_SUITE_P(Hub, EveryDevice, testing::Values(Means::Mouse, Means::Keys, Means::Gamepad, Means::Touch),
+                         [](const auto& row) { return ToText(row.param); });
+
+TEST(Hub, TheFirstSceneOfARunHasAWayHomeWhereTimeAndSoundRunAgain) {
+    Program program(content::kCrashYard);
+    EXPECT_TRUE(TestPlayer::Reads("CRASH YARD"));
+    Time::scale = 0;
+    Audio::paused = true;
+    program.GoHome();
+    EXPECT_TRUE(Program::Hub().IsAtMenu());
+    EXPECT_EQ(Time::scale, 1);
+    EXPECT_FALSE(Audio::paused);
+}
+
+TEST(Hub, TellsOfASceneThatIsMissingOrCannotBeBuiltAndStaysUsable) {
+    Scenes::Add("Scenes/Broken", [](SceneObject&) { throw std::runtime_error("Out of bricks"); });
+    Program program(content::kHub);
+    for (const auto& [path, message] :
+         {std::pair("Scenes/Nowhere", "Scene unavailable."), {"Scenes/Broken", "Could not open Free Drive."}}) {
+        Program::Hub().modules[0].ScenePath = path;
+        program.Play("Free Drive");
+        EXPECT_TRUE(TestPlayer::Reads(message)) << TestPlayer::Screen();
+    }
+    EXPECT_EQ(std::exchange(TestWorld::exceptions, 0), 1);
+    program.Play("Crash Yard");
+    EXPECT_EQ(Scenes::ActivePath(), content::kCrashYard);
+}
+
+TEST(Hub, CropsPicturesToTheirMiddle) {
+    const auto crop = [](int width, int height) {
+        return DemoHub::PreviewCrop(Texture::FromPixels(width, height, std::vector<Color>(width * height)).get());
+    };
+    EXPECT_NEAR(crop(4, 3).y, 0.125f, 1e-6f);
+    EXPECT_NEAR(crop(4, 3).height, 0.75f, 1e-6f);
+    EXPECT_NEAR(crop(32, 9).x, 0.25f, 1e-6f);
+}
+
+TEST(Showroom, ItsChoiceIsDrivenOnTheRoadAndNoStoredNumberDoesHarm) {
+    Program program(content::kHub, Means::Keys);
+    for (const auto& [stored, shown] : {std::pair(-5, "Sedan"), {2'000'000'000, "Police Car"}}) {
+        Preferences::SetInt(ZELK_CarSelectionExample::kSelectionKey, stored);
+        EXPECT_EQ(content::ChosenVehicle(), stored < 0 ? content::kSedan : content::kPolice);
+        if (!Program::Hub().IsAtMenu()) program.GoHome();
+        program.Play("Showroom");
+        program.user.Wait(2);
+        EXPECT_TRUE(TestPlayer::Reads(shown)) << TestPlayer::Screen();
+    }
+    program.user.Press("Next");  // round to the first
+    program.user.Press("Next");
+    program.user.Press("Drive");
+    ASSERT_EQ(Scenes::ActivePath(), content::kFreeDrive);
+    EXPECT_EQ(TestPlayer::Car().Host().name, content::Minibus().name);
+    EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
+}
+
+TEST(DemoMenu, LeadsToItsExamplesAndBackWithoutTheHub) {
+    Program program(content::kDemoMenu);
+    for (const char* example : {"Blank", "Facade", "Overridden inputs", "Customization", "Replay"}) {
+        program.user.Press(example);
+        program.WaitForVehicles();
+        EXPECT_NE(Scenes::ActivePath(), content::kDemoMenu) << example;
+        EXPECT_FALSE(World::Find<DemoHub>());
+        program.GoHome();
+        ASSERT_EQ(Scenes::ActivePath(), content::kDemoMenu) << example;
+    }
+    EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
+
+    ZELK_DemoAIO& switcher = *ZELK_DemoAIO::Instance();
+    switcher.LoadScene("");
+    EXPECT_TRUE(switcher.content->Active() && !switcher.loading->Active());
+    World::DestroyNow(&switcher.Host());
+    World::Create("Button").Add<ZELK_UI_SceneSelector>().OnClick();
+    EXPECT_EQ(TestWorld::Logged("there is no scene"), 1);
+    EXPECT_EQ(TestWorld::Logged("found no ZELK_DemoAIO"), 1);
+}
+
+TEST(Retry, PutsAWreckWithAnEmptyTankAtTheStartRunningAndWhole) {
+    TestPlayer player("Crash Yard");
+    ZELK_CarController& car = TestPlayer::Car();
+    const Vector3 start = car.Host().Position();
+    const Vector3 toTheLane[]{{-36, 0, -44}, {-44, 0, -28}}, throughTheWall[]{{-44, 0, 20}};
+    ASSERT_TRUE(player.Follow(toTheLane, 25));
+    player.Follow(throughTheWall, 70, 5, 6);
+    ASSERT_FALSE(car.Damage()->repaired);
+    auto& tank = *car.Host().FindBelow<ZELK_FuelTank>();
+    tank.fuelTankCapacity = 0;
+    player.Hold({}, 1);
+    ASSERT_FALSE(car.engineRunning);
+
+    player.Retry();
+    EXPECT_LT(glm::distance(car.Host().Position(), start), 0.1f);
+    player.Hold({}, 3);
+    EXPECT_TRUE(car.engineRunning && car.Damage()->repaired);
+    EXPECT_GT(tank.fuelTankFillAmount, 0.99f);
+}
+
+TEST(Banner, ShowsAResultOnceInRealTime) {
+    Program program(content::kCrashYard);
+    Banner& banner = TestPlayer::Find<Banner>();
+    const auto alphaAfter = [&](int frames) {
+        while (frames-- > 0) {
+            banner.SetResult(Banner::Outcome::Failure, "False start.");
+            program.world.Run(1);
+        }
+        return banner.group->alpha;
+    };
+    Time::scale = 0;
+    EXPECT_NEAR(alphaAfter(5), 0.4f, 0.01f);
+    EXPECT_EQ(alphaAfter(150), 1);
+    EXPECT_TRUE(TestPlayer::Reads("TASK FAILED\nFalse start."));
+    EXPECT_EQ(LayoutFaults(), "");
+    EXPECT_EQ(alphaAfter(30), 0);
+    banner.SetResult(Banner::Outcome::None, "");
+    EXPECT_EQ(alphaAfter(20), 1);
+    Time::scale = 1;
+
+    EXPECT_EQ(Banner::FormatStatus("Won\r\nAgain?", Banner::Outcome::Success), "<color=#75D99C>Won</color>\r\nAgain?");
+    EXPECT_EQ(Banner::FormatStatus("Lost", Banner::Outcome::Failure), "<color=#F07878>Lost</color>");
+}

@@ -1,0 +1,144 @@
+// What the demo does to a vehicle: swapping it, and the stations that it drives through.
+#include <gtest/gtest.h>
+
+#include "challenges/demo/ZELK_Demo.h"
+#include "challenges/demo/ZELK_GasStation.h"
+#include "challenges/demo/ZELK_SpeedLimiter.h"
+#include "challenges/demo/ZELK_SpikeStrip.h"
+#include "content/scenes/SceneKit.h"
+#include "content/scenes/Stations.h"
+#include "damage/ZELK_Damage.h"
+#include "damage/softbody/ZELK_DeformationSolver.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/RigidBody.h"
+#include "tests/support/TestPlayer.h"
+#include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_FuelTank.h"
+#include "wheels/ZELK_WheelCollider.h"
+
+using namespace engine;
+
+namespace {
+
+template <class Station>
+Station& AddZone(Vector3 center, Vector3 size) {
+    SceneObject& zone = World::Create("Zone");
+    auto& box = zone.Add<BoxCollider>();
+    box.trigger = true;
+    box.center = center;
+    box.size = size;
+    return zone.Add<Station>();
+}
+
+ZELK_Demo& AddDemo() {
+    SceneObject& scene = World::Create("Scene");
+    content::SceneKit::AddServices(scene);
+    content::SceneKit::AddVehicle(scene, content::kSedan, {20, 0, 20}, kRight);
+    return scene.Add<ZELK_Demo>();
+}
+
+}
+
+TEST(VehicleSwap, TakesNoTimeAfterTheWarmUpAndKeepsHeadingAndSpeed) {
+    TestWorld world;
+    ZELK_Demo& demo = AddDemo();
+    world.Run(2);
+    EXPECT_FALSE(demo.RequestSpawn());
+    world.RunUntil([&] { return !demo.IsWarmingUp(); });
+    const Ref<ZELK_CarController> first = &TestPlayer::Car();
+    first->Rigid()->SetVelocity(kRight * 22.0f);
+
+    for (const int index : {99, 2, 99}) {
+        demo.SelectVehicle(index);
+        demo.Spawn();
+        ZELK_CarController& car = TestPlayer::Car();
+        EXPECT_EQ(demo.pooledVehicles[std::min(index, 5)], &car);
+        const float before = car.Rigid()->Velocity().x;
+        world.RunSeconds(1);
+        EXPECT_GT(before, 19);
+        EXPECT_NEAR(car.speed, 3.6f * before, 5);
+        EXPECT_TRUE(car.engineRunning && car.canControl && car.Damage()->repaired);
+    }
+    EXPECT_FALSE(first);
+    EXPECT_FALSE(demo.pooledVehicles[2]->Host().Active());
+    EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
+}
+
+TEST(VehicleSwap, AWarmUpThatIsCutShortPutsItsVehicleAwayAndTheNextSwapWaits) {
+    TestWorld world;
+    ZELK_Demo& demo = AddDemo();
+    world.RunUntil([&] { return !demo.pooledVehicles.empty(); });
+    demo.SetEnabled(false);
+    const SceneObject& warmed = demo.pooledVehicles[0]->Host();
+    EXPECT_FALSE(warmed.Active());
+    EXPECT_GT(warmed.FindBelow<ZELK_DeformationSolver>(Inactive::Include)->islandsPerBuildStep, 0);
+
+    demo.SetEnabled(true);
+    bool arrived = false;
+    EXPECT_TRUE(demo.RequestSpawn(3, {}, {}, {}, [&] { arrived = true; }));
+    EXPECT_TRUE(TestPlayer::Reads("Loading vehicles..."));
+    world.RunUntil([&] { return arrived; }, 10);
+    EXPECT_TRUE(arrived && TestPlayer::Car().DeformationSolver()->IslandsBuilt());
+    EXPECT_FALSE(TestPlayer::Reads("Loading vehicles..."));
+}
+
+TEST(Zones, EachGasStationFillsOnceAStep) {
+    TestWorld world;
+    TestDriver driver(content::Sedan());
+    for (int i = 0; i < 2; ++i) AddZone<ZELK_GasStation>({}, Vector3(20));
+    world.Run(5);
+    auto& tank = *driver.car.Host().FindBelow<ZELK_FuelTank>();
+    tank.fuelTankCapacity = 10;
+    world.RunSeconds(2);
+    EXPECT_NEAR(tank.fuelTankCapacity, 14, 0.01f);
+}
+
+TEST(Zones, OverlappingLimitersGiveAVehicleItsOwnDampingBack) {
+    TestWorld world;
+    TestDriver driver(content::Sedan());
+    world.Run(5);
+    RigidBody& body = *driver.car.Rigid();
+    const float own = body.linearDamping;
+    for (const float z : {20.0f, 26.0f}) AddZone<ZELK_SpeedLimiter>({0, 0, z}, Vector3(10));
+    driver.inputs->throttleInput = 1;
+    world.RunUntil([&] { return driver.Position().z > 23; });
+    EXPECT_NEAR(body.linearDamping, 0.02f * driver.Speed(), 0.01f);
+    driver.car.Host().SetActive(false);
+    EXPECT_EQ(body.linearDamping, own);
+    driver.car.Host().SetActive(true);
+    driver.car.StartEngine();
+    driver.car.Inputs()->OverrideInputs(driver.inputs);
+    driver.inputs->throttleInput = 1;
+    world.RunUntil([&] { return driver.Position().z > 40; });
+    EXPECT_EQ(body.linearDamping, own);
+}
+
+TEST(Zones, SpikesPunctureOnlyTheWheelsOnThem) {
+    TestWorld world;
+    TestDriver driver(content::Sedan());
+    AddZone<ZELK_SpikeStrip>({1, 0.5f, 10}, {1, 1, 1.6f});
+    driver.inputs->throttleInput = 1;
+    world.RunUntil([&] { return driver.Position().z > 14; });
+    for (const Ref<ZELK_WheelCollider>& wheel : driver.car.AllWheelColliders())
+        EXPECT_EQ(wheel->deflated, driver.car.Host().PointToLocal(wheel->Host().Position()).x > 0) << wheel->Host().name;
+    EXPECT_FALSE(driver.car.Damage()->repaired);
+}
+
+TEST(CrashMachines, EachDamagesACarAndLeavesItAboveTheGround) {
+    for (const int lane : {-1, 0, 1}) {
+        TestWorld world;
+        content::AddCrashMachines(World::Create("Scene"), {0, 0, 30}, kForward);
+        world.RunSeconds(9);  // the press is up, the hammer swings
+        TestDriver driver(content::Sedan(), {content::kMachineSpacing * static_cast<float>(lane), 0.5f, lane == 0 ? 30.0f : 24.0f});
+        driver.inputs->throttleInput = lane == 0 ? 0 : 0.2f;
+        float lowest = 1, fastest = 0;
+        for (int step = 0; step < 400; ++step) {
+            world.Run(1);
+            lowest = std::min(lowest, driver.Position().y);
+            fastest = std::max(fastest, glm::length(driver.car.Rigid()->Velocity()));
+        }
+        EXPECT_FALSE(driver.car.Damage()->repaired) << lane;
+        EXPECT_GT(lowest, 0) << lane;
+        EXPECT_LT(fastest, 25) << lane;
+    }
+}
