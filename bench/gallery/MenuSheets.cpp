@@ -2,12 +2,18 @@
 #include <filesystem>
 
 #include "Gallery.h"
+#include "challenges/WendmoorTaskNotification.h"
 #include "content/scenes/Cards.h"
+#include "content/scenes/CrashYard.h"
+#include "content/scenes/DemoMenu.h"
+#include "content/scenes/FreeDrive.h"
 #include "content/scenes/Hub.h"
 #include "engine/core/Finally.h"
 #include "engine/core/Screen.h"
 #include "engine/core/World.h"
 #include "engine/ui/Canvas.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
+#include "ui/settings/ZELK_UI_SettingsLayout.h"
 
 using namespace engine;
 
@@ -45,6 +51,39 @@ void PhotographStarts(const std::string& name, int width, int height) {
     }
 }
 
+void PhotographDemo() {
+    gallery::Sheet sheet("demo", 3, 960, 540);
+    {
+        gallery::Studio studio(content::kFreeDrive);
+        studio.Run(4);
+        sheet.Add(studio, "Warming up");
+        studio.RunSeconds(kSettled);
+        ZELK_UI_ModernDashboard& dashboard = *World::Find<ZELK_UI_ModernDashboard>();
+        dashboard.ToggleSettings();
+        World::Find<ZELK_UI_SettingsLayout>()->SelectCategory(1);
+        studio.RunSeconds(0.5f);
+        sheet.Add(studio, "Swap, and Home");
+        dashboard.ToggleSettings();
+        studio.RunSeconds(0.5f);
+        studio.Look(studio.Root(), {-158, 5, -108}, {-110, 2, -92}, 45);
+        sheet.Add(studio, "Stations");
+        studio.Look(studio.Root(), {-50, 9, -235}, {-50, 0, -175}, 45);
+        sheet.Add(studio, "Spikes, limiter, teleporter");
+    }
+    {
+        using Banner = QuorvanGames::Wendmoor::WendmoorTaskNotification;
+        gallery::Studio studio(content::kCrashYard);
+        World::Find<Banner>()->SetResult(Banner::Outcome::Success, "Timed stage complete.");
+        studio.RunSeconds(kSettled);
+        sheet.Add(studio, "Banner");
+    }
+    for (const char* scene : {content::kDemoMenu, "Api", "OverrideInputs", "Customization"}) {
+        gallery::Studio studio(scene);
+        studio.RunSeconds(kSettled);
+        sheet.Add(studio, scene);
+    }
+}
+
 // With a notch on the left
 void OnPhone(void (*photograph)(const std::string&, int, int), const std::string& name) {
     const Finally restore{[dpi = Screen::dpi] {
@@ -60,6 +99,7 @@ void OnPhone(void (*photograph)(const std::string&, int, int), const std::string
 
 const gallery::Entry menuOnPhone{"menu-phone", [] { OnPhone(&PhotographMenu, "menu-phone"); }};
 const gallery::Entry startsOnPhone{"starts-phone", [] { OnPhone(&PhotographStarts, "starts-phone"); }};
+const gallery::Entry demo{"demo", &PhotographDemo};
 const gallery::Entry menu{"menu", [] { PhotographMenu("menu", 1920, 1080); }};
 const gallery::Entry starts{"starts", [] { PhotographStarts("starts", 640, 360); }};
 

@@ -53,6 +53,7 @@ struct Program {
     void GoHome() {
         if (user.means == Means::Mouse) return user.Press("Home");
         if (TestUser::Find("Options")) user.Press("Options");
+        EXPECT_EQ(LayoutFaults(), "");
         user.Press("HomeButton");
     }
 };

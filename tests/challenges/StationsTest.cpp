@@ -1,17 +1,22 @@
 // What the demo does to a vehicle: swapping it, and the stations that it drives through.
 #include <gtest/gtest.h>
 
+#include "challenges/demo/ZELK_CustomizationDemo.h"
+#include "challenges/demo/ZELK_CustomizationTrigger.h"
 #include "challenges/demo/ZELK_Demo.h"
 #include "challenges/demo/ZELK_GasStation.h"
 #include "challenges/demo/ZELK_SpeedLimiter.h"
 #include "challenges/demo/ZELK_SpikeStrip.h"
+#include "challenges/demo/ZELK_UI_ReplayDemoHint.h"
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/Stations.h"
 #include "damage/ZELK_Damage.h"
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
+#include "engine/ui/Text.h"
 #include "tests/support/TestPlayer.h"
+#include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "wheels/ZELK_WheelCollider.h"
@@ -122,6 +127,39 @@ TEST(Zones, SpikesPunctureOnlyTheWheelsOnThem) {
     for (const Ref<ZELK_WheelCollider>& wheel : driver.car.AllWheelColliders())
         EXPECT_EQ(wheel->deflated, driver.car.Host().PointToLocal(wheel->Host().Position()).x > 0) << wheel->Host().name;
     EXPECT_FALSE(driver.car.Damage()->repaired);
+}
+
+TEST(Zones, TheCustomizationTriggerHoldsAVehicleAndComesBackWhenItHasLeft) {
+    TestWorld world;
+    TestDriver driver(content::Sedan());
+    if (!driver.car.Customizer()) driver.car.Host().AddChild("Customizer").Add<ZELK_Customizer>();
+    auto& showroom = World::Create("Showroom").Add<ZELK_CustomizationDemo>();
+    showroom.location = &showroom.Host();
+    showroom.location->SetPosition({0, 0.5f, 20});
+    auto& zone = AddZone<ZELK_CustomizationTrigger>({0, 0, 8}, Vector3(3));
+    zone.trigger = &World::Create("Sign");
+
+    driver.inputs->throttleInput = 1;
+    world.RunSeconds(5);
+    EXPECT_NEAR(driver.Position().z, 20, 0.5f);
+    EXPECT_FALSE(zone.trigger->Active());
+    showroom.DisableCustomization();
+    world.RunUntil([&] { return zone.trigger->Active(); }, 10);
+    EXPECT_NEAR(driver.Position().z, 30, 0.5f);
+}
+
+TEST(ReplayHint, PromptsForAWhileAfterAHardCrashOfThePlayer) {
+    TestWorld world;
+    AddDemo().SetEnabled(false);
+    auto& hint = World::Create("Hint").Add<ZELK_UI_ReplayDemoHint>();
+    hint.statusText = &hint.Host().Add<Text>();
+    TestWorld::AddBox({26, 1, 20}, {1, 2, 10});
+    world.Run(5);
+    TestPlayer::Car().Rigid()->SetVelocity(kRight * 12.0f);
+    world.RunSeconds(1);
+    EXPECT_EQ(hint.statusText->Value(), hint.crashPrompt);
+    world.RunSeconds(hint.statusSeconds);
+    EXPECT_EQ(hint.statusText->Value(), "");
 }
 
 TEST(CrashMachines, EachDamagesACarAndLeavesItAboveTheGround) {

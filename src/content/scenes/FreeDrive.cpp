@@ -106,6 +106,7 @@ void AddVehicleSwap(SceneObject& scene, ZELK_UI_ModernDashboard& dashboard) {
     Dropdown& choice = content::kit::AddDropdown(row, {}, "Vehicles");
     choice.changed.Wire(demo, &ZELK_Demo::SelectVehicle);
     Button& swap = content::kit::AddButton(row, "Swap");
+    content::kit::Fix(swap.Host(), {100, -1});
     swap.clicked.Wire(demo, &ZELK_Demo::Spawn);
     swap.clicked.Wire(dashboard, &ZELK_UI_ModernDashboard::CloseSettings);
     dashboard.spawnVehicles = &choice.Host();

@@ -36,6 +36,8 @@ void content::AddWayHome(SceneObject& scene, ZELK_UI_ModernDashboard* dashboard)
     home.Host().SetSiblingIndex(home.Host().SiblingIndex() - 1);  // Quit stays the last
     home.clicked.Wire(*dashboard, &ZELK_UI_ModernDashboard::CloseSettings);
     WireHome(home);
+    // Four actions fill the bar: their words need the whole width of the buttons.
+    home.Host().Parent()->Each<Text>([](Text& words) { kit::Inset(words.Host(), {}); }, Inactive::Include);
 }
 
 void content::WireHome(Button& button) { button.clicked.Wire(button.Host().Add<WayHome>(), &WayHome::Go); }
