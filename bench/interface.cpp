@@ -4,6 +4,8 @@
 #include "content/Content.h"
 #include "content/panels/DrivingCanvas.h"
 #include "content/scenes/SceneKit.h"
+#include "content/workshop/Catalog.h"
+#include "damage/tire/ZELK_TireDeformation.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/World.h"
@@ -19,6 +21,7 @@
 #include "engine/ui/Slider.h"
 #include "engine/ui/Stack.h"
 #include "engine/ui/Text.h"
+#include "ui/customization/Managers.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "ui/settings/ZELK_UI_SettingsLayout.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -197,6 +200,40 @@ static void TurnSettingsPage(benchmark::State& state) {
     }
 }
 BENCHMARK(TurnSettingsPage)->Unit(benchmark::kMillisecond);
+
+static void OpenWorkshop(benchmark::State& state) {
+    Driving driving;
+    for (auto _ : state) {
+        driving.dashboard->OpenCustomization();
+        Paint();
+        driving.dashboard->customization->SetActive(false);
+    }
+}
+BENCHMARK(OpenWorkshop)->Unit(benchmark::kMillisecond);
+
+// With the saving of the loadout, as the next one.
+static void ChangePaint(benchmark::State& state) {
+    Driving driving;
+    ZELK_Customizer& customizer = *driving.car->Customizer();
+    float phase = 0;
+    for (auto _ : state) customizer.PaintManager()->Paint({0.5f + 0.5f * std::sin(phase += 0.1f), 0, 0, 1});
+    customizer.Delete();
+}
+BENCHMARK(ChangePaint)->Unit(benchmark::kMillisecond);
+
+// Until the new tyres are flattened.
+static void ChangeWheels(benchmark::State& state) {
+    Driving driving;
+    ZELK_Customizer& customizer = *driving.car->Customizer();
+    ZELK_Services::ZELKChangableWheels();
+    int style = 0;
+    for (auto _ : state) {
+        customizer.WheelManager()->UpdateWheel(content::catalog::WheelSetIndex(++style % 3, 0.32f));
+        driving.car->Host().FindBelow<ZELK_TireDeformation>()->OnLateFrame();
+    }
+    customizer.Delete();
+}
+BENCHMARK(ChangeWheels)->Unit(benchmark::kMillisecond);
 
 static void BuildDrivingCanvas(benchmark::State& state) {
     Driving driving;

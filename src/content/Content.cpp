@@ -8,6 +8,7 @@
 #include "content/settings/Layers.h"
 #include "content/settings/Settings.h"
 #include "content/vehicles/Vehicles.h"
+#include "content/workshop/Catalog.h"
 
 void content::RegisterContent() {
     NameLayers();
@@ -16,6 +17,7 @@ void content::RegisterContent() {
     AddGrounds();
     AddInputActions();
     AddFonts();
+    catalog::AddAssets();
     AddVehicles();
     AddScenes();
 }

@@ -300,6 +300,7 @@ TEST(ReplayTrial, ABrokenClipIsRefusedOrPlaysAndLeavesTheWorldWhole) {
 
     director.openAtCurrentMoment = director.slowMoOnCrashes = false;
     const Vector3 position = scene.car.Rigid()->Position();
+    const float speed = glm::length(scene.car.Rigid()->Velocity());  // m/s; the wreck may still roll
     const auto health = scene.car.Damage()->zoneHealth;
     Dice dice;
     int played = 0;
@@ -324,7 +325,7 @@ TEST(ReplayTrial, ABrokenClipIsRefusedOrPlaysAndLeavesTheWorldWhole) {
     scene.world.RunSeconds(1);
     scene.ExpectLive();
     EXPECT_TRUE(played > 0 && AllIsFinite() && TestWorld::exceptions == 0);
-    EXPECT_LT(glm::distance(scene.car.Rigid()->Position(), position), 2);
+    EXPECT_LT(glm::distance(scene.car.Rigid()->Position(), position), speed + 2);
 }
 
 TEST(ReplayTrial, ABrokenRecordIsSkippedOrPlays) {

@@ -137,6 +137,7 @@ void ZELK_Demo::RetirePlayer() {
     if (!player) return;
     ZELK::DeRegisterPlayerVehicle();
     if (std::ranges::count(pooledVehicles, player, &Ref<ZELK_CarController>::get)) return player->Host().SetActive(false);
+    if (auto* customizer = player->Host().FindBelow<ZELK_Customizer>(Inactive::Include)) customizer->ReleaseSaveKey();
     World::Destroy(&player->Host());
 }
 

@@ -7,6 +7,7 @@
 #include "effects/particles/ZELK_WheelSlipParticles.h"
 #include "engine/core/World.h"
 #include "engine/render/MeshVisual.h"
+#include "ui/customization/ZELK_VehicleUpgrade_CustomizationManager.h"
 
 using namespace engine;
 using namespace content;
@@ -18,6 +19,15 @@ struct Stream {
     ParticleSettings particles;
     float minRate, maxRate;  // particles per second: for a cold tyre, and for a hot one in a full slide
 };
+
+// The workshop gives the clouds of all grounds one start colour, so the tint and the density of each lie in its gradient.
+constexpr Color kUntinted{1, 1, 1, ZELK_VehicleUpgrade_CustomizationManager::kSmokeAlpha};
+
+Gradient Tinted(Gradient gradient, Color color) {
+    gradient.colors.push_back({.color = color});
+    for (Gradient::AlphaKey& key : gradient.alphas) key.alpha *= color.a / kUntinted.a;
+    return gradient;
+}
 
 // Large puffs that hang in the air behind the car.
 ParticleSettings Cloud(Color color, float finalSize, float lifetime) {
@@ -32,13 +42,13 @@ ParticleSettings Cloud(Color color, float finalSize, float lifetime) {
             .startSize = kStartSize,
             .lifetime = lifetime,
             .variation = 0.35f,
-            .startColor = {.max = color},
+            .startColor = {.max = kUntinted},
             .gravity = -0.05f,
             .drag = 1.6f,
             .growth = finalSize / kStartSize,
             .spin = 35,
             .continuous = true,
-            .colorOverLife = Dissolving(),
+            .colorOverLife = Tinted(Dissolving(), color),
             .material = SmokeMaterial()};
 }
 

@@ -1,5 +1,6 @@
 #include "content/effects/Lamps.h"
 
+#include "content/materials/Materials.h"
 #include "effects/lights/ZELK_Light.h"
 #include "effects/lights/ZELK_LightSetupData.h"
 #include "effects/lights/ZELK_PoliceFlare.h"
@@ -98,6 +99,16 @@ void content::AddLamps(SceneObject& parent, std::span<const VehicleLooks::Lens> 
         lamp.flareBrightness = kind.glare / kind.intensity;
         lamp.Validate();
     }
+}
+
+content::VehicleLooks::Beacon content::AddBeacon(SceneObject& parent, Vector3 position, std::shared_ptr<Mesh> cover) {
+    const bool left = position.x < 0;
+    auto& visual = parent.AddChild(left ? "Beacon_L" : "Beacon_R").Add<MeshVisual>();
+    visual.Host().SetLocalPosition(position);
+    visual.mesh = std::move(cover);
+    visual.materials = {Lens(left ? Color{0.7f, 0.03f, 0.03f, 1} : Color{0.04f, 0.12f, 0.8f, 1})};
+    visual.materials[0]->Set("_EMISSION", 1.0f);
+    return {position, &visual};
 }
 
 void content::AddLightBar(SceneObject& parent, std::span<const VehicleLooks::Beacon> beacons) {

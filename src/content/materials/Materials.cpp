@@ -6,6 +6,7 @@
 #include "content/shape/BodySpec.h"
 #include "content/shape/WheelMesh.h"
 #include "engine/render/Material.h"
+#include "ui/customization/ZELK_VehicleUpgrade_PaintManager.h"
 
 using engine::Color;
 using engine::Material;
@@ -52,6 +53,7 @@ std::shared_ptr<Material> content::Rubber(float radius, float width) {
 std::shared_ptr<Material> content::BodyPaint(Color color, const Livery& livery) {
     auto material = Colored(New<&content::SurfaceShaders::Body>(), color);
     material->name = "Paint";
+    material->Set("_RimColor", color + ZELK_VehicleUpgrade_Paint::kRimLift);  // as after a visit to the workshop
     material->Set("_LiveryFrame", livery.toTexture);
     material->Set("_LiveryColor", livery.color);
     material->Set("_LiveryFinish", livery.finish);

@@ -46,6 +46,7 @@ ZELK_UI_ModernDashboard& content::AddDrivingCanvas(SceneObject& scene) {
     AddPhotoPanel(dashboard);
     AddSettingsPages(dashboard);
     AddReplayPanel(dashboard);
+    AddWorkshop(dashboard);
     AddMessages(dashboard, hud);
     canvas.SetActive(true);
     return dashboard;

@@ -22,6 +22,7 @@ void AddRebinding(ZELK_UI_ModernDashboard& dashboard);
 void AddPhotoPanel(ZELK_UI_ModernDashboard& dashboard);
 void AddSettingsPages(ZELK_UI_ModernDashboard& dashboard);
 void AddReplayPanel(ZELK_UI_ModernDashboard& dashboard);
+void AddWorkshop(ZELK_UI_ModernDashboard& dashboard);  // in content/workshop
 void AddMessages(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
 
 std::shared_ptr<const ZELK_UI_Theme> IceTheme();

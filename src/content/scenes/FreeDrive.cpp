@@ -20,6 +20,7 @@
 #include "content/settings/DayNight.h"
 #include "content/settings/Grounds.h"
 #include "content/vehicles/Driver.h"
+#include "content/workshop/Customizing.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/MeshCollider.h"
@@ -146,14 +147,14 @@ void content::BuildFreeDrive(SceneObject& scene) {
     AddDriversPath(scene, road, kRoadEdge + 6);
 
     AddOnRoad(scene, ChosenVehicle(), 60, kLeftLane);  // the player's, out of the others' way
-    AddDriver(AddOnRoad(scene, kCoupe, 760, kRightLane));
-    AddDriver(AddOnRoad(scene, kOffRoader, 1500, kRightLane));
+    AddDriver(WithoutLoadout(AddOnRoad(scene, kCoupe, 760, kRightLane)));
+    AddDriver(WithoutLoadout(AddOnRoad(scene, kOffRoader, 1500, kRightLane)));
 }
 
 void content::BuildNightDrive(SceneObject& scene) {
     BuildFreeDrive(scene);
     scene.FindBelow<DayNight>()->SetHour(DayNight::kNight);
-    AddDriver(AddOnRoad(scene, kPolice, 82, kRightLane));
+    AddDriver(WithoutLoadout(AddOnRoad(scene, kPolice, 82, kRightLane)));
 }
 
 void content::AddFreeDriveCard() {

@@ -6,6 +6,7 @@
 #include "content/panels/DrivingPanels.h"
 #include "content/scenes/Cameras.h"
 #include "content/sound/Sounds.h"
+#include "content/workshop/Catalog.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Screen.h"
 #include "replay/recorder/ZELK_Records.h"
@@ -112,6 +113,7 @@ void content::AddSettings() {
         settings.ZELKMainCamera = &BuildPlayerCamera();
         AddEffectTemplates(settings);
         SetLightMaterials(settings);
+        catalog::SetDefaultMaterials(settings);
         settings.ZELKTelemetry = &BuildTelemetry();
         settings.mobileControllerEnabled = engine::Screen::mobile;
     });

@@ -9,6 +9,7 @@
 #include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/VehicleSpec.h"
+#include "content/workshop/Customizing.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -207,6 +208,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddLights(root, looks);
     AddSound(root, spec);
     AddDamage(root, spec, looks);  // after the lamps, which it lists
+    if (!spec.ai) AddCustomizer(car, spec, looks);
     HideFromOwnReflection(root);
     if (spec.ai) AddDriver(car);
     return car;

@@ -1,5 +1,6 @@
 // What is seen of a vehicle: its body and its wheels.
 
+#include "content/effects/Lamps.h"
 #include "content/materials/Materials.h"
 #include "content/shape/BodyMesh.h"
 #include "content/shape/MeshBuilder.h"
@@ -170,14 +171,8 @@ private:
         MeshBuilder shape;
         shape.RoundedBox(0, {0.42f, 0.085f, 0.22f}, 0.035f, 1);
         const std::shared_ptr<Mesh> mesh = shape.Finish();
-        for (const bool left : {true, false}) {
-            auto& visual = body.AddChild(left ? "Beacon_L" : "Beacon_R").Add<MeshVisual>();
-            visual.Host().SetLocalPosition((spec.body.lightBar - kUp * spec.originHeight) * Vector3(left ? -1 : 1, 1, 1));
-            visual.mesh = mesh;
-            visual.materials = {Lens(left ? Color{0.7f, 0.03f, 0.03f, 1} : Color{0.04f, 0.12f, 0.8f, 1})};
-            visual.materials[0]->Set("_EMISSION", 1.0f);
-            looks.beacons.push_back({visual.Host().LocalPosition(), &visual});
-        }
+        for (const float side : {-1.0f, 1.0f})
+            looks.beacons.push_back(AddBeacon(body, (spec.body.lightBar - kUp * spec.originHeight) * Vector3(side, 1, 1), mesh));
     }
 
     const VehicleSpec& spec;

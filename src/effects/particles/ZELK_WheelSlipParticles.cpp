@@ -48,6 +48,10 @@ void ZELK_WheelSlipParticles::SetSmokeDensity(float temperatureNormalized) {
     if (patch) patch->startColor = ScaleAlpha(baseContactStartColor, density);
 }
 
+void ZELK_WheelSlipParticles::SetStartColor(Color color) {
+    if (ParticleSystem* main = WheelParticles()) main->startColor = baseStartColor = {.max = color};
+}
+
 StartColor ZELK_WheelSlipParticles::ScaleAlpha(StartColor setting, float multiplier) {
     if (setting.mode == StartColor::Mode::TwoColors) setting.min.a *= multiplier;
     if (setting.mode == StartColor::Mode::TwoColors || setting.mode == StartColor::Mode::Solid) setting.max.a *= multiplier;

@@ -18,6 +18,7 @@ public:
     void Emit(bool state, float volume, float temperatureNormalized);
     void SetEmissionRate(float volume);
     void SetSmokeDensity(float temperatureNormalized);  // 0: cold, 1: hot
+    void SetStartColor(engine::Color color);            // of the main system; the density scales this one from now on
 
     static engine::StartColor ScaleAlpha(engine::StartColor setting, float multiplier);  // gradients stay as they are
 

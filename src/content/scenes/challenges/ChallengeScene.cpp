@@ -6,6 +6,7 @@
 #include "content/panels/MainMenu.h"
 #include "content/scenes/Hub.h"
 #include "content/scenes/SceneKit.h"
+#include "content/workshop/Customizing.h"
 #include "damage/ZELK_Damage.h"
 #include "engine/core/Screen.h"
 #include "engine/ui/FadeGroup.h"
@@ -119,10 +120,11 @@ ZELK_CarController& ChallengeScene::AddPlayer(Vehicle vehicle, Vector3 ground, V
     return car;
 }
 
-ZELK_CarController& ChallengeScene::AddOther(Vehicle vehicle, Vector3 ground, Vector3 forward, std::string_view preset) {
+ZELK_CarController& ChallengeScene::AddOther(Vehicle vehicle, Vector3 ground, Vector3 forward, std::string_view preset,
+                                             std::optional<Color> paint) {
     ZELK_CarController& car = AddPlayer(vehicle, ground, forward, preset);
     car.neverAutoRegister = true;
-    return car;
+    return WithoutLoadout(car, paint);
 }
 
 SceneObject& ChallengeScene::MarkPose(const SceneObject& object, std::string name) {

@@ -13,6 +13,7 @@
 //     void content::AddDriftCard() { AddCard({.title = "Drift", .scene = "Scenes/Drift", .goal = ...}, &Build); }
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -35,7 +36,8 @@ public:
 
     // Each keeps its preset, whatever is chosen for all. Others never become the player's.
     ZELK_CarController& AddPlayer(Vehicle vehicle, engine::Vector3 ground, engine::Vector3 forward, std::string_view preset = "Balanced");
-    ZELK_CarController& AddOther(Vehicle vehicle, engine::Vector3 ground, engine::Vector3 forward, std::string_view preset = "Balanced");
+    ZELK_CarController& AddOther(Vehicle vehicle, engine::Vector3 ground, engine::Vector3 forward, std::string_view preset = "Balanced",
+                                 std::optional<engine::Color> paint = {});
 
     engine::SceneObject& MarkPose(const engine::SceneObject& object, std::string name = "Retry Pose");  // where it stands now
 

@@ -4,20 +4,31 @@
 
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/checks/SelfCheck.h"
+#include "content/workshop/Customizing.h"
 #include "engine/core/Strings.h"
 #include "engine/core/World.h"
 #include "selfcheck/driving/ZELK_BehaviorTest.h"
 #include "selfcheck/driving/ZELK_ESPDetailedTest.h"
 #include "selfcheck/driving/ZELK_StabilityTest.h"
+#include "vehicle/base/ZELK_Events.h"
 
 using namespace engine;
 using content::Verdicts;
 
 namespace {
 
+// The limits of the benches hold for vehicles as they were built, whatever the player has made of them.
+class StockVehicles : public Component {
+public:
+    void OnCreate() override {
+        ZELK_Events::OnZELKSpawned.Add(*this, [](ZELK_CarController& car) { content::WithoutLoadout(car); });
+    }
+};
+
 template <class Bench>
 void BuildScene(SceneObject& scene) {
     content::AddDrivingGround(scene);
+    scene.Add<StockVehicles>();
     scene.AddChild("Bench").Add<Bench>();
 }
 

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "camera/ZELK_Camera.h"
+#include "ui/ZELK_UIComponent.h"
+
+namespace content {
+
+// While it is active, the player's camera shows the vehicle from the side that is being worked on, in the middle of what the panel
+// leaves free. Between two such moves the player can drag the view round as ever.
+class WorkshopView : public ZELK_UIComponent {
+public:
+    static constexpr int kExecutionOrder = ZELK_Camera::kExecutionOrder + 1;
+
+    engine::Ref<engine::SceneObject> panel;  // stands at the right edge
+
+    void TurnTo(engine::Vector2 angles);  // degrees: heading against the vehicle's, and pitch
+
+    void OnEnable() override;
+    void OnLateFrame() override;
+    void OnDisable() override;
+
+private:
+    void TakeOver(ZELK_Camera& playerCamera);
+    void Turn();
+    void LookPastPanel();
+
+    engine::Ref<ZELK_Camera> rig;
+    ZELK_Camera::CameraMode modeBefore = ZELK_Camera::CameraMode::TPS;
+    engine::Vector2 now, goal;  // degrees
+    bool turning = false;
+};
+
+}
