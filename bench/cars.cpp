@@ -23,7 +23,6 @@
 #include "engine/render/Mesh.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
-#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelSolverWorld.h"
 
 using namespace engine;
@@ -214,7 +213,6 @@ BENCHMARK(LibraryCars)->Arg(1)->Arg(8)->Arg(100)->Iterations(1000)->UseManualTim
 
 int main(int argc, char** argv) {
     content::RegisterContent();
-    ZELK_Settings::Instance()->verboseLog = false;  // a hundred cars have much to tell
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

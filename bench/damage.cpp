@@ -24,7 +24,6 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
-#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 
@@ -218,7 +217,6 @@ BENCHMARK(FourTyres)->Apply(Once);
 int main(int argc, char** argv) {
     KeepToOneCore();
     content::RegisterContent();
-    ZELK_Settings::Instance()->verboseLog = false;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -21,7 +21,6 @@
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
-#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using namespace content;
@@ -247,7 +246,6 @@ BENCHMARK(Minutes)->Arg(60)->Apply(Once);
 int main(int argc, char** argv) {
     KeepToOneCore();
     content::RegisterContent();
-    ZELK_Settings::Instance()->verboseLog = false;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

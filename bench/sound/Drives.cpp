@@ -19,7 +19,6 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
-#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using content::Ground;
@@ -266,7 +265,6 @@ int main(int argc, char** argv) {
                                                          {"sweep", &Sweep},     {"slides", &Slides},      {"crash", &Crash},
                                                          {"passing", &Passing}, {"eight", &EightCars},    {"derby", &Derby}};
     content::RegisterContent();
-    ZELK_Settings::Instance()->verboseLog = false;
     const std::set<std::string> wanted(argv + 1, argv + argc);
     for (const auto& [name, drive] : drives)
         if (wanted.empty() || wanted.contains(name)) drive();

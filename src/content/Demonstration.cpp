@@ -21,7 +21,6 @@
 #include "engine/ui/Text.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/settings/ZELK_RuntimeSettings.h"
 
 using namespace engine;
 
@@ -117,7 +116,6 @@ Routine LeaveMenu(std::string& problem) {
 
 Routine Run(std::optional<double> seconds) {
     std::string problem;
-    ZELK_RuntimeSettings::ZELKSettingsInstance().verboseLog = false;  // its lines would bury those of the drive
     if (Scenes::ActivePath() == content::kHub) co_await LeaveMenu(problem);
     co_await NextFrame();  // by then the car is the player's
     const bool onTheRoad = Scenes::ActivePath() == content::kFreeDrive || Scenes::ActivePath() == content::kNightDrive;

@@ -92,20 +92,21 @@ void ZELK_ReplayPlayback::Teleport(std::int64_t target) {
     eventCursor = 0;
 
     for (int s = 0; s < SlotCount(); ++s) {
-        Slot& slot = slots[s];
-        if (!slot) continue;
-        if (!IsSlotPresent(s, frame)) {
-            Park(s);
-            continue;
-        }
-        Unpark(slot);
-        ParkInterpolation(slot);
+        if (!ShowOrPark(s)) continue;
+        ParkInterpolation(slots[s]);
         PinBody(s, rewinding ? -1 : 1);
     }
     PoseProps();
 }
 
 void ZELK_ReplayPlayback::ParkInterpolation(const Slot& slot) { director.ParkInterpolation(slot.rigid.get(), slot.rigid->interpolated); }
+
+bool ZELK_ReplayPlayback::ShowOrPark(int s) {
+    const bool present = IsSlotPresent(s, frame);
+    if (present) Unpark(slots[s]);
+    else if (slots[s]) Park(s);
+    return present;
+}
 
 void ZELK_ReplayPlayback::Park(int s) {
     Slot& slot = slots[s];
@@ -151,13 +152,7 @@ void ZELK_ReplayPlayback::HoldStep() {
 
 void ZELK_ReplayPlayback::ApplyFrame(float velocitySign) {
     for (int s = 0; s < SlotCount(); ++s) {
-        Slot& slot = slots[s];
-        if (!slot) continue;
-        if (!IsSlotPresent(s, frame)) {
-            Park(s);
-            continue;
-        }
-        Unpark(slot);
+        if (!ShowOrPark(s)) continue;
         PinBody(s, velocitySign);
         DriveModules(s, !rewinding && velocitySign != 0);
         OverrideSlips(s, !rewinding);

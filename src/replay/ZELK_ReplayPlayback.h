@@ -97,6 +97,7 @@ private:
     void DriveModules(int slot, bool driveInputs);
     void OverrideSlips(int slot, bool on);
     void ParkInterpolation(const Slot& slot);
+    bool ShowOrPark(int slot);  // true: its vehicle is in this frame
     void Park(int slot);
     void Unpark(Slot& slot);
     void PoseProps();

@@ -141,7 +141,6 @@ struct Wreckage : DrivingScreen {
     Ref<ZELK_CarController> parked = &content::SceneKit::AddVehicle(scene, content::kCoupe, {21.4f, 0, 50}, kRight);
 
     Wreckage() {
-        car.ZELKSettings().verboseLog = false;
         world.Run(2);
         ZELK_SceneManager::Instance().RegisterPlayer(&car, true);
         for (const float z : {32.0f, 34.0f, 38.0f}) TestWorld::AddBox({20, 0.4f, z}, Vector3(0.8f)).Add<RigidBody>().mass = 15;
@@ -331,7 +330,6 @@ TEST(ReplayTrial, ABrokenClipIsRefusedOrPlaysAndLeavesTheWorldWhole) {
 TEST(ReplayTrial, ABrokenRecordIsSkippedOrPlays) {
     TestWorld world;
     TestDriver driver(content::Sedan());
-    driver.car.ZELKSettings().verboseLog = false;
     auto& recorder = driver.car.OtherAddonsManager()->Host().AddChild("Recorder").Add<ZELK_Recorder>();
     const std::string good = Json::Write(ZELK_Recorder::RecordedClip{"Small", {{}, {}}, {{{0, 0.5f, 0}, {}}}, {{}, {}}});
     Dice dice;

@@ -116,5 +116,6 @@ void content::AddSettings() {
         catalog::SetDefaultMaterials(settings);
         settings.ZELKTelemetry = &BuildTelemetry();
         settings.mobileControllerEnabled = engine::Screen::mobile;
+        settings.verboseLog = false;  // each car would tell of every panel
     });
 }

@@ -52,7 +52,8 @@ void Illuminate(Surface s, out vec3 diffuse, out vec3 specular) {
     vec2 fromSun = DirectBrdf(n, toSun, s.roughness) * share;
     vec3 bounced = reflect(-toEye, n);
     diffuse = body * (sky + sunlight * fromSun.x);
-    specular = f0 * sunlight * fromSun.y + EnvironmentBrdf(f0, s.roughness, nv) * SampleEnvironment(bounced, s.roughness, 0) * mix(0.6, 1.0, share);
+    specular = f0 * sunlight * fromSun.y +
+               EnvironmentBrdf(f0, s.roughness, nv) * SampleEnvironment(bounced, s.roughness, 0) * mix(0.6, 1.0, share);
 
     uint reach = texelFetch(tileLightMasks, ivec2(gl_FragCoord.xy * tilesPerPixel), 0).r;
     while (reach != 0u) {
