@@ -221,6 +221,13 @@ static void ChangePaint(benchmark::State& state) {
 }
 BENCHMARK(ChangePaint)->Unit(benchmark::kMillisecond);
 
+// Once in a run, when the page with the wheels is first opened.
+static void BuildWheelSets(benchmark::State& state) {
+    Driving driving;
+    for (auto _ : state) ZELK_Services::ZELKChangableWheels();
+}
+BENCHMARK(BuildWheelSets)->Iterations(1)->Unit(benchmark::kMillisecond);
+
 // Until the new tyres are flattened.
 static void ChangeWheels(benchmark::State& state) {
     Driving driving;

@@ -173,8 +173,9 @@ void BuildCustomization(SceneObject& scene) {
     SceneObject& camera = scene.AddChild("Showroom Camera");
     camera.SetActive(false);
     camera.SetPosition({0, 2, -63});
-    camera.Add<Camera>().isMain = true;
-    camera.Get<Camera>()->fieldOfView = 40;
+    auto& lens = camera.AddChild("Lens").Add<Camera>();  // which the workshop turns past its panel
+    lens.isMain = true;
+    lens.fieldOfView = 40;
     camera.Add<AudioListener>();
     showroom.showroomCamera = &camera.Add<ZELK_ShowroomCamera>();
     showroom.showroomCamera->target = showroom.location;

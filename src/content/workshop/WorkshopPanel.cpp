@@ -35,7 +35,7 @@ constexpr float kOnPage = kInside - 20;           // beside the scroll bar
 constexpr int kStock = Loadout::kStock;
 
 // Where the camera looks: heading against the vehicle's, and pitch
-constexpr Vector2 kFromFront{215, 6}, kFromRear{-35, 8}, kFromLeft{105, 3}, kFromRight{255, 3}, kOntoNose{200, 22}, kOntoRoof{-40, 32};
+constexpr Vector2 kFromFront{215, 6}, kFromRear{-35, 8}, kFromLeft{105, 3}, kFromRight{255, 3}, kOntoNose{200, 16}, kOntoRoof{-55, 20};
 
 // Shows the sign on its button while that is the one in force.
 class Mark : public Component {

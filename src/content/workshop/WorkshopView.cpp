@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "camera/ZELK_ShowroomCamera.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Time.h"
 #include "engine/math/Rotation.h"
@@ -12,6 +13,8 @@
 using namespace engine;
 using content::WorkshopView;
 
+constexpr float kFieldOfView = 49;  // degrees that hold a vehicle from the side
+
 void WorkshopView::TurnTo(Vector2 angles) {
     goal = angles;
     turning = true;
@@ -21,16 +24,20 @@ void WorkshopView::OnEnable() { turning = true; }
 
 void WorkshopView::OnLateFrame() {
     ZELK_Camera* const playerCamera = ZELKSceneManager().activePlayerCamera.get();
-    if (!playerCamera || !playerCamera->ActiveAndEnabled() || !playerCamera->actualCamera || !playerCamera->cameraTarget.playerVehicle)
-        return;
-    if (!rig) TakeOver(*playerCamera);
-    if (turning) Turn();
-    LookPastPanel();
+    if (playerCamera && playerCamera->ActiveAndEnabled() && playerCamera->cameraTarget.playerVehicle) {
+        if (!rig) TakeOver(*playerCamera);
+        if (turning) Turn();
+        turned = rig->actualCamera;
+    } else if (Camera* camera = Camera::Main(); camera && camera->Host().Parent() && camera->Host().Parent()->Get<ZELK_ShowroomCamera>()) {
+        turned = camera;
+    }
+    if (turned) LookPastPanel(*turned);
 }
 
 void WorkshopView::TakeOver(ZELK_Camera& playerCamera) {
     rig = &playerCamera;
     modeBefore = rig->cameraMode;
+    angleBefore = std::exchange(rig->TPSMinimumFOV, kFieldOfView);
     now = {ToEuler(rig->Host().Rotation()).y - ToEuler(rig->GetPlayerRotation()).y, goal.y};
 }
 
@@ -42,23 +49,18 @@ void WorkshopView::Turn() {
     rig->ApplyActivityOpeningOrbit(rig->cameraTarget.playerVehicle.get(), now);
 }
 
-void WorkshopView::LookPastPanel() {
-    constexpr float kStepBack = 0.2f;  // of the distance, for a vehicle that is seen from the side
+void WorkshopView::LookPastPanel(const Camera& camera) const {
     const Element& plate = *panel->Get<Element>();
     const float covered = static_cast<float>(Screen::width) - plate.ToScreen({plate.Area().x, 0}).x;  // pixels
-    const float tangent =
-        std::tan(glm::radians(rig->actualCamera->fieldOfView) / 2) * covered / static_cast<float>(std::max(Screen::height, 1));
-
-    SceneObject& eye = rig->actualCamera->Host();
-    eye.SetRotation(TurnAbout(kUp, glm::degrees(std::atan(tangent))) * eye.Parent()->Rotation());
-    eye.SetLocalPosition(-kForward * (kStepBack * rig->TPSDistance));
+    const float tangent = std::tan(glm::radians(camera.fieldOfView) / 2) * covered / static_cast<float>(std::max(Screen::height, 1));
+    camera.Host().SetRotation(TurnAbout(kUp, glm::degrees(std::atan(tangent))) * camera.Host().Parent()->Rotation());
 }
 
 void WorkshopView::OnDisable() {
+    if (const Camera* camera = std::exchange(turned, nullptr).get()) camera->Host().SetLocalRotation({});
     ZELK_Camera* const borrowed = std::exchange(rig, nullptr).get();
-    if (!borrowed || !borrowed->actualCamera) return;
-    borrowed->actualCamera->Host().SetLocalRotation({});
-    borrowed->actualCamera->Host().SetLocalPosition({});
+    if (!borrowed) return;
+    borrowed->TPSMinimumFOV = angleBefore;
     borrowed->SeedTPSOrbit(0, 0);
     using Mode = ZELK_Camera::CameraMode;
     if (borrowed->cameraMode == Mode::TPS && modeBefore != Mode::CRASH && modeBefore != Mode::REPLAY) borrowed->cameraMode = modeBefore;

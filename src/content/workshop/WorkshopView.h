@@ -6,7 +6,7 @@
 namespace content {
 
 // While it is active, the player's camera shows the vehicle from the side that is being worked on, in the middle of what the panel
-// leaves free. Between two such moves the player can drag the view round as ever.
+// leaves free. Between two such moves the player can drag the view round as ever. A showroom's camera is only turned past the panel.
 class WorkshopView : public ZELK_UIComponent {
 public:
     static constexpr int kExecutionOrder = ZELK_Camera::kExecutionOrder + 1;
@@ -22,11 +22,13 @@ public:
 private:
     void TakeOver(ZELK_Camera& playerCamera);
     void Turn();
-    void LookPastPanel();
+    void LookPastPanel(const engine::Camera& camera) const;
 
     engine::Ref<ZELK_Camera> rig;
     ZELK_Camera::CameraMode modeBefore = ZELK_Camera::CameraMode::TPS;
-    engine::Vector2 now, goal;  // degrees
+    float angleBefore = 0;               // degrees, of the rig's picture at rest
+    engine::Ref<engine::Camera> turned;  // to look past the panel
+    engine::Vector2 now, goal;           // degrees
     bool turning = false;
 };
 
