@@ -24,7 +24,7 @@ std::shared_ptr<Texture> DrawSpinner() {
     for (int row = 0; row < kSize; ++row)
         for (int column = 0; column < kSize; ++column) {
             const Vector2 at = Vector2(column, row) - kMiddle;
-            const float r = glm::length(at), around = std::atan2(at.y, at.x) / (2 * std::numbers::pi_v<float>)+0.5f;
+            const float r = glm::length(at), around = 0.5f + std::atan2(at.y, at.x) / (2 * std::numbers::pi_v<float>);
             pixels.emplace_back(1, 1, 1, std::trunc(255 * Clamp01(kOuter - r) * Clamp01(r - kInner) * around) / 255);
         }
     return Texture::FromPixels(kSize, kSize, pixels, Texture::Wrap::Clamp);

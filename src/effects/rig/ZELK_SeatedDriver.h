@@ -104,7 +104,7 @@ private:
 
     struct WheelSweep {
         engine::SceneObject* wheel = nullptr;
-        engine::Vector3 axis = engine::kUp;  // in the world
+        engine::Vector3 axis = engine::kUp;  // in the world; of a continuous wheel it points to the driver
         float angle = 0;                     // degrees about it
         bool continuous = false;
     };

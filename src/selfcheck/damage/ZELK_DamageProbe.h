@@ -76,6 +76,7 @@ private:
     Routine CheckDentSleepsAndStays();
     Routine CheckHiddenMesh(int index, engine::Vector3 point);
     Routine CheckHeavyImpact(int index, engine::Vector3 point);
+    void CheckSeams();
     Routine CheckSaveRepairLoad();
     Routine CheckPreemptedRepair();
     Routine CheckSpringBack();

@@ -206,7 +206,6 @@ Routine ZELK_DamageProbe::CheckHiddenMesh(int index, Vector3 point) {
 }
 
 Routine ZELK_DamageProbe::CheckHeavyImpact(int index, Vector3 point) {
-    constexpr float kSeamBound = 1.4f;  // times maximumDamage
     const FoldOver before = CountFlippedTriangles(*damage);
     const float meanBefore = DentMean(*damage);
     const int stepsBefore = solver->solveStepCount;
@@ -222,19 +221,26 @@ Routine ZELK_DamageProbe::CheckHeavyImpact(int index, Vector3 point) {
           " bounds center; dmgMeshMean ", F6(meanBefore), " -> ", F6(mean), " solveSteps ", stepsBefore, " -> ", solver->solveStepCount,
           " (impact must be live: solver stepped AND mesh moved, either direction) settleWait=", F1(waited), " s");
 
-    const Seams seams = MaxSeamDisplacementMismatch(*damage, car->Host());
-    if (const float limit = damage->maximumDamage; limit > 0)
-        Check("xpbd-seam-separation-bounded",
-              seams.mismatch<limit * kSeamBound, "worst cross-mesh seam displacement mismatch=", seams.pairs> 0 ? F4(seams.mismatch) + " m"
-                                                                                                                : "n/a (no seam pairs)",
-              " over ", seams.pairs, " seam pairs (ratio ", seams.pairs > 0 ? F3(seams.mismatch / limit) : "n/a",
-              " x maximumDamage vs bound ", F2(kSeamBound), " x = ", F2(limit * kSeamBound),
-              " m, structural cap 2.00 x; maximumDamage=", F2(limit), "; -1/no-pairs passes — a single-mesh body has no seams)");
-    else
-        Skip("xpbd-seam-separation-bounded",
-             "unclamped vehicle (maximumDamage=0) — no structural ceiling to enforce; measured mismatch=", F4(seams.mismatch), " m over ",
-             seams.pairs, " pairs (recorded, not asserted)");
+    CheckSeams();
     co_await Repair();
+}
+
+void ZELK_DamageProbe::CheckSeams() {
+    constexpr const char* kCheck = "xpbd-seam-separation-bounded";
+    constexpr float kSeamBound = 1.4f;  // times maximumDamage
+    const Seams seams = MaxSeamDisplacementMismatch(*damage, car->Host());
+    const float limit = damage->maximumDamage, bound = limit * kSeamBound;
+    if (limit <= 0)
+        return Skip(kCheck,
+                    "unclamped vehicle (maximumDamage=0) — no structural ceiling to enforce; measured mismatch=", F4(seams.mismatch),
+                    " m over ", seams.pairs, " pairs (recorded, not asserted)");
+
+    const bool paired = seams.pairs > 0;
+    Check(kCheck, seams.mismatch < bound,
+          "worst cross-mesh seam displacement mismatch=", paired ? F4(seams.mismatch) + " m" : "n/a (no seam pairs)", " over ", seams.pairs,
+          " seam pairs (ratio ", paired ? F3(seams.mismatch / limit) : "n/a", " x maximumDamage vs bound ", F2(kSeamBound),
+          " x = ", F2(bound), " m, structural cap 2.00 x; maximumDamage=", F2(limit),
+          "; -1/no-pairs passes — a single-mesh body has no seams)");
 }
 
 // Saving and repair
