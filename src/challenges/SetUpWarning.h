@@ -12,8 +12,12 @@
 namespace QuorvanGames::Wendmoor {
 
 // "Timed Stage Challenge on 'Stage': <problem>"
+inline std::string SetUpMessage(std::string_view label, const engine::Component& component, std::string_view problem) {
+    return std::string(label) + " on '" + component.Host().name + "': " + std::string(problem);
+}
+
 inline void WarnOfSetUp(std::string_view label, const engine::Component& component, std::string_view problem) {
-    engine::Log::Warning(std::string(label) + " on '" + component.Host().name + "': " + std::string(problem));
+    engine::Log::Warning(SetUpMessage(label, component, problem));
 }
 
 inline void WarnWithoutEventSystem(std::string_view label, const engine::Component& hud) {
