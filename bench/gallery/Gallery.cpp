@@ -12,6 +12,7 @@
 #include "content/Content.h"
 #include "content/scenes/SceneKit.h"
 #include "engine/audio/Audio.h"
+#include "engine/core/Finally.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Time.h"
@@ -174,6 +175,18 @@ gallery::Sheet::~Sheet() {
                     .format = PNG_FORMAT_RGB};
     if (png_image_write_to_file(&image, file.c_str(), 0, pixels.data(), 0, nullptr)) std::printf("%s\n", file.c_str());
     else std::fprintf(stderr, "%s could not be written: %s\n", file.c_str(), image.message);
+}
+
+void gallery::OnPhone(void (*photograph)(const std::string&, int, int), const std::string& name) {
+    const Finally restore{[dpi = Screen::dpi] {
+        Screen::mobile = false;
+        Screen::dpi = dpi;
+        Screen::covered = {};
+    }};
+    Screen::mobile = true;
+    Screen::dpi = 440;
+    Screen::covered = {.left = 110};
+    photograph(name, 2400, 1080);
 }
 
 int main(int argc, char** argv) {

@@ -8,8 +8,6 @@
 #include "content/scenes/DemoMenu.h"
 #include "content/scenes/FreeDrive.h"
 #include "content/scenes/Hub.h"
-#include "engine/core/Finally.h"
-#include "engine/core/Screen.h"
 #include "engine/core/World.h"
 #include "engine/ui/Canvas.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
@@ -84,21 +82,8 @@ void PhotographDemo() {
     }
 }
 
-// With a notch on the left
-void OnPhone(void (*photograph)(const std::string&, int, int), const std::string& name) {
-    const Finally restore{[dpi = Screen::dpi] {
-        Screen::mobile = false;
-        Screen::dpi = dpi;
-        Screen::covered = {};
-    }};
-    Screen::mobile = true;
-    Screen::dpi = 440;
-    Screen::covered = {.left = 110};
-    photograph(name, 2400, 1080);
-}
-
-const gallery::Entry menuOnPhone{"menu-phone", [] { OnPhone(&PhotographMenu, "menu-phone"); }};
-const gallery::Entry startsOnPhone{"starts-phone", [] { OnPhone(&PhotographStarts, "starts-phone"); }};
+const gallery::Entry menuOnPhone{"menu-phone", [] { gallery::OnPhone(&PhotographMenu, "menu-phone"); }};
+const gallery::Entry startsOnPhone{"starts-phone", [] { gallery::OnPhone(&PhotographStarts, "starts-phone"); }};
 const gallery::Entry demo{"demo", &PhotographDemo};
 const gallery::Entry menu{"menu", [] { PhotographMenu("menu", 1920, 1080); }};
 const gallery::Entry starts{"starts", [] { PhotographStarts("starts", 640, 360); }};

@@ -61,7 +61,7 @@ void StuntArenaChallenge::Retry() {
 }
 
 void StuntArenaChallenge::CheckVehicle(bool warnWhenEmpty) const {
-    if (vehicle && !vehicle->Host().InScene())
+    if (vehicle && !vehicle->Host().InScene() && Host().InScene())  // nothing is in a scene while it is being built
         WarnOfSetUp(kLabel, *this, "Vehicle refers to a template asset. Drag the vehicle from the scene hierarchy.");
     if (!vehicle && warnWhenEmpty)
         WarnOfSetUp(kLabel, *this,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "camera/ZELK_Camera.h"
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/MainMenu.h"
 #include "content/scenes/Hub.h"
@@ -139,6 +140,23 @@ Button& ChallengeScene::AddRetry(std::string_view words) {
     retry.Host().name = "Retry";
     retry.clicked.Wire(crew, &PitCrew::Service);
     return retry;
+}
+
+// On a phone the banner is in the way of a wider plate: there the last words move to a line of their own.
+Text& ChallengeScene::AddLongStatus() {
+    constexpr float kWide = 560;
+    if (!Screen::mobile) Element::On(plate).sizeDelta.x = kWide;
+    return Label(plate, "", Screen::mobile ? kBody.Sized(20) : kStrong, "Status");
+}
+
+void ChallengeScene::RaiseCamera(float distance, float height, float pitch) {
+    constexpr float kWideAngle = 50;  // degrees
+    ZELK_Camera& camera = *scene.FindBelow<ZELK_Camera>(Inactive::Include);
+    camera.TPSAutoFocus = false;
+    camera.TPSMinimumFOV = kWideAngle;
+    camera.TPSDistance = distance;
+    camera.TPSHeight = height;
+    camera.TPSPitch = pitch;
 }
 
 // The row grows with its buttons.

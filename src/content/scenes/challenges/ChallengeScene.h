@@ -45,6 +45,9 @@ public:
     engine::Button& AddRetry(std::string_view words = "Retry");
     engine::Button& AddAction(std::string_view words, Sign sign, kit::Keys keys);  // beside it
 
+    engine::Text& AddLongStatus();                                // on the plate, for lines of up to 45 characters
+    void RaiseCamera(float distance, float height, float pitch);  // m, m, degrees down: where the car would hide the ground ahead
+
     engine::SceneObject& scene;
     ZELK_UI_ModernDashboard& dashboard;
     engine::SceneObject& canvas;   // always active: the place for the HUD's component
