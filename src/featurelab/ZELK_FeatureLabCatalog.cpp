@@ -1,0 +1,3 @@
+#include "featurelab/ZELK_FeatureLabCatalog.h"
+
+ZELK_FeatureLabEntries ZELK_FeatureLabCatalog::Build() { return {}; }
