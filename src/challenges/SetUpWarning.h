@@ -26,5 +26,8 @@ inline void WarnWithoutEventSystem(std::string_view label, const engine::Compone
 }
 
 inline constexpr std::string_view kAssignChallenge = "ASSIGN THE CHALLENGE ON THIS HUD";
+inline constexpr std::string_view kNoVehicle =
+    "Vehicle is not assigned. Drag the ZELK vehicle from the Hierarchy, or set the Vehicle property after you spawn it.";
+inline constexpr std::string_view kTemplateVehicle = "Vehicle refers to a template asset. Drag the vehicle from the scene hierarchy.";
 
 }

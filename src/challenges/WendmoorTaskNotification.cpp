@@ -51,6 +51,10 @@ std::string WendmoorTaskNotification::FormatStatus(std::string_view text, Outcom
     return status.insert(0, tag);
 }
 
+std::string WendmoorTaskNotification::FormatFor(const Text& label, std::string_view text, Outcome outcome) {
+    return FormatStatus(text, label.style.tags ? outcome : Outcome::None);
+}
+
 void WendmoorTaskNotification::ShowIcon(Outcome outcome) {
     Show(successIcon, outcome == Outcome::Success);
     Show(failureIcon, outcome == Outcome::Failure);

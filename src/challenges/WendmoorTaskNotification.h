@@ -37,6 +37,7 @@ public:
     void SetResult(Outcome outcome, std::string_view message);  // None clears it
     void Clear();
     static std::string FormatStatus(std::string_view text, Outcome outcome);  // its first line in the colour of the outcome
+    static std::string FormatFor(const engine::Text& label, std::string_view text, Outcome outcome);  // likewise, if it reads tags
 
     void OnCreate() override;
     void OnFrame() override;

@@ -102,7 +102,7 @@ void DerbyHUD::ShowStatus() {
     shownStatus = now;
     const auto outcome = static_cast<Outcome>(match->Result());
     if (resultNotification) resultNotification->SetResult(outcome, MessageOf(match->Result()));
-    if (status) status->Set(WendmoorTaskNotification::FormatStatus(StatusText(), status->style.tags ? outcome : Outcome::None));
+    if (status) status->Set(WendmoorTaskNotification::FormatFor(*status, StatusText(), outcome));
 }
 
 std::string DerbyHUD::StatusText() const {

@@ -16,10 +16,7 @@ using enum DragRaceState;
 namespace {
 
 constexpr std::string_view kLabel = "Drag Race Challenge";
-constexpr std::string_view NoVehicle =
-    "Vehicle is not assigned. Drag the ZELK vehicle from the Hierarchy, or set the Vehicle property after you spawn it.";
-constexpr std::string_view PrefabVehicle = "Vehicle refers to a template asset. Drag the vehicle from the Hierarchy.";
-constexpr std::string_view NoStartLine =
+constexpr std::string_view kNoStartLine =
     "Start Line is not assigned. Assign the pose object at the front of the lane A staging box, with its blue Z axis toward the finish.";
 
 constexpr float kArmingPedal = 0.1f;
@@ -83,7 +80,7 @@ void DragRaceChallenge::SetVehicle(ZELK_CarController* car) {
 bool DragRaceChallenge::HasSceneVehicle() const { return vehicle && vehicle->Host().InScene(); }
 
 std::string_view DragRaceChallenge::SetupProblem() const {
-    return !vehicle ? NoVehicle : !HasSceneVehicle() ? PrefabVehicle : !startLine ? NoStartLine : std::string_view();
+    return !vehicle ? kNoVehicle : !HasSceneVehicle() ? kTemplateVehicle : !startLine ? kNoStartLine : std::string_view();
 }
 
 bool DragRaceChallenge::CheckSetUp() {

@@ -115,7 +115,7 @@ void DragRaceHUD::ShowStatus() {
         return {Outcome::None, {}};
     }();
     if (resultNotification) resultNotification->SetResult(outcome, message);
-    if (status) status->Set(WendmoorTaskNotification::FormatStatus(StatusText(reading), status->style.tags ? outcome : Outcome::None));
+    if (status) status->Set(WendmoorTaskNotification::FormatFor(*status, StatusText(reading), outcome));
 }
 
 std::string DragRaceHUD::StatusText(const Reading& reading) const {

@@ -70,7 +70,7 @@ void RockCrawlChallenge::Retry() {
 
 std::string RockCrawlChallenge::FindSetupProblem() const {
     if (!vehicle) return "Vehicle is not assigned. Drag the ZELK vehicle from the Hierarchy.";
-    if (!vehicle->Host().InScene()) return "Vehicle refers to a template asset. Drag the vehicle from the scene hierarchy.";
+    if (!vehicle->Host().InScene()) return std::string(kTemplateVehicle);
     if (!body) return "Vehicle has no rigid body. Assign a complete ZELK vehicle.";
     if (gates.empty()) return "Gates is empty. Add the Rock Crawl Gate objects in driving order.";
     for (auto at = gates.begin(); at != gates.end(); ++at) {

@@ -39,7 +39,7 @@ void RockCrawlHUD::OnFrame() {
 
     const Banner::Outcome outcome = now.finished ? Banner::Outcome::Success : Banner::Outcome::None;
     if (resultNotification) resultNotification->SetResult(outcome, "Rock crawl complete.");
-    status->Set(status->style.tags ? Banner::FormatStatus(Words(), outcome) : Words());
+    status->Set(Banner::FormatFor(*status, Words(), outcome));
 }
 
 void RockCrawlHUD::ReportMissingChallenge() {

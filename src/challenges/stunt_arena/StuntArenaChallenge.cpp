@@ -62,10 +62,8 @@ void StuntArenaChallenge::Retry() {
 
 void StuntArenaChallenge::CheckVehicle(bool warnWhenEmpty) const {
     if (vehicle && !vehicle->Host().InScene() && Host().InScene())  // nothing is in a scene while it is being built
-        WarnOfSetUp(kLabel, *this, "Vehicle refers to a template asset. Drag the vehicle from the scene hierarchy.");
-    if (!vehicle && warnWhenEmpty)
-        WarnOfSetUp(kLabel, *this,
-                    "Vehicle is not assigned. Drag the ZELK vehicle from the Hierarchy, or set the Vehicle property after you spawn it.");
+        WarnOfSetUp(kLabel, *this, kTemplateVehicle);
+    if (!vehicle && warnWhenEmpty) WarnOfSetUp(kLabel, *this, kNoVehicle);
 }
 
 bool StuntArenaChallenge::ValidateRamps() {

@@ -12,7 +12,6 @@ namespace QuorvanGames::Wendmoor::StuntArena {
 using Banner = WendmoorTaskNotification;
 
 constexpr std::string_view kLabel = "Stunt Arena HUD";
-constexpr std::string_view WarningTag = Banner::NeutralTag;  // that of the warning colour
 
 void StuntArenaHUD::OnEnable() {
     subscribedRetry = retry;
@@ -43,8 +42,7 @@ void StuntArenaHUD::OnLateFrame() {
     const bool complete = now.configured && challenge->IsComplete();
     const Banner::Outcome outcome = complete ? Banner::Outcome::Success : Banner::Outcome::None;
     if (resultNotification) resultNotification->SetResult(outcome, "Stunt arena complete.");
-    const std::string head = HeadLine(complete);
-    status->Set((status->style.tags ? Banner::FormatStatus(head, outcome) : head) + "\n" + DetailLine());
+    status->Set(Banner::FormatFor(*status, HeadLine(complete), outcome) + "\n" + DetailLine());
 }
 
 StuntArenaHUD::Shown StuntArenaHUD::Read() const {
@@ -83,8 +81,7 @@ std::string StuntArenaHUD::DetailLine() const {
     return shown->hasTarget ? landing + "  |  " + Warning("Target missed") : landing;
 }
 
-std::string StuntArenaHUD::Warning(const std::string& words) const {
-    return status->style.tags ? std::string(WarningTag) + words + std::string(Banner::EndColorTag) : words;
-}
+// A draw has the warning colour.
+std::string StuntArenaHUD::Warning(const std::string& words) const { return Banner::FormatFor(*status, words, Banner::Outcome::Neutral); }
 
 }
