@@ -53,7 +53,7 @@ TEST_F(StuntArena, IsWonInOneLapAndTheRightSpeedScoresHalfAsMuchAgain) {
     EXPECT_TRUE(player.Reads("Score  0     Landings  0/4\nDrive toward the first ramp"));
 
     const int careful = Lap(61);
-    EXPECT_TRUE(player.Reads("Stunt arena complete.") && player.Reads("+300 target")) << player.Screen();
+    EXPECT_TRUE(player.Reads("Stunt arena complete.") && player.Reads("+400 target")) << player.Screen();
     EXPECT_EQ(completions, 1);
 
     player.Retry();

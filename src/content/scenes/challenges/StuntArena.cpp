@@ -35,7 +35,7 @@ constexpr JumpSpec kJumps[]{
     {"1 Cones", {-kRadius, 0, -32}, kForward, Course::kGreen, JumpSpec::Cones},
     {"2 Pool", {-kRadius, 0, 40}, kForward, Course::kBlue, JumpSpec::Pool},
     {"3 Hoop", {kRadius, 0, 22}, {0, 0, -1}, Course::kOrange, JumpSpec::Hoop},
-    {"4 Target", {kRadius, 0, -50}, {0, 0, -1}, Course::kRed, JumpSpec::Hoops, 300},
+    {"4 Target", {kRadius, 0, -50}, {0, 0, -1}, Course::kRed, JumpSpec::Hoops, 400},
 };
 constexpr Color kFestive[]{Course::kRed, Course::kYellow, Course::kBlue, Course::kWhite, Course::kGreen, Course::kOrange};
 
