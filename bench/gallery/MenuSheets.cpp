@@ -25,7 +25,7 @@ const gallery::Entry cards{"cards", [] {
                                for (const content::MenuCard& card : content::Cards()) {
                                    gallery::Sheet sheet("cards/" + card.scene.substr(card.scene.rfind('/') + 1), 1, 512, 288);
                                    gallery::Studio studio(card.scene);
-                                   studio.RunSeconds(kSettled);
+                                   studio.RunSeconds(card.view.seconds);
                                    World::Each<Canvas>([](Canvas& canvas) { canvas.SetEnabled(canvas.inWorld); });
                                    studio.Look(studio.Root(), card.view.from, card.view.at, card.view.fieldOfView);
                                    sheet.Add(studio, "");

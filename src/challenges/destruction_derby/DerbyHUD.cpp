@@ -9,6 +9,7 @@
 #include "engine/ui/Button.h"
 #include "ui/Widgets.h"
 #include "vehicle/ZELK.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
@@ -38,6 +39,7 @@ void DerbyHUD::Retry() {
 
 void DerbyHUD::OnEnable() {
     if (retry) retry->clicked.Add(*this, &DerbyHUD::Retry);
+    ZELK_Events::BeforeSceneTimeOverride.Add(*this, &DerbyHUD::Resume);
     ClearFeedback();
     if (match) {
         match->PointsScored.Add(*this, &DerbyHUD::ShowPoints);
@@ -55,6 +57,7 @@ void DerbyHUD::OnStart() { WarnWithoutEventSystem(kLabel, *this); }
 void DerbyHUD::OnDisable() {
     Resume();
     if (retry) retry->clicked.Remove(*this, &DerbyHUD::Retry);
+    ZELK_Events::BeforeSceneTimeOverride.Remove(*this, &DerbyHUD::Resume);
     if (!match) return;
     match->PointsScored.Remove(*this, &DerbyHUD::ShowPoints);
     match->DriverKnockedOut.Remove(*this, &DerbyHUD::ShowKnockout);
@@ -71,7 +74,7 @@ void DerbyHUD::OnLateFrame() {
 
 // The pause
 
-// Replay and photo mode keep a time scale of their own to return to: this one must not get between.
+// Replay and photo mode remember the time scale, too: the pause ends before they begin, and waits until they are over.
 void DerbyHUD::FollowOverlay() {
     if (!widgets::Seen(pauseWhileOpen)) return Resume();
     if (pausedByHud || ZELK::IsReplayActive() || ZELK_PhotoMode::IsActive()) return;

@@ -19,10 +19,11 @@ struct MenuCard {
         std::string keys, gamepad, touch;
     } controls;
 
-    // From where "bench_gallery cards" takes its picture, two seconds into the scene
+    // From where "bench_gallery cards" takes its picture
     struct {
         engine::Vector3 from{8, 4, -10}, at;  // m
         float fieldOfView = 40;               // degrees
+        float seconds = 2;                    // into the scene
     } view;
 };
 

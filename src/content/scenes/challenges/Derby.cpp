@@ -1,3 +1,173 @@
-#include "content/scenes/challenges/Challenges.h"
+#include <string_view>
 
-void content::AddDerbyCard() {}
+#include "camera/ZELK_Camera.h"
+#include "challenges/destruction_derby/DerbyHUD.h"
+#include "content/scenery/Course.h"
+#include "content/scenery/Scenery.h"
+#include "content/scenes/challenges/ChallengeScene.h"
+#include "content/vehicles/Driver.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/render/MeshVisual.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
+#include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
+#include "vehicle/car/ZELK_CarController.h"
+
+using namespace engine;
+using namespace content;
+using namespace QuorvanGames::Wendmoor::DestructionDerby;
+
+namespace {
+
+constexpr float kArena = 70, kWall = 1.5f;  // m
+constexpr float kGrid = 26;                 // m from the middle
+constexpr float kHour = 15.4f;              // h
+constexpr Color kClay{0.56f, 0.42f, 0.30f, 1};
+
+struct Rival {
+    std::string_view name;
+    Color paint;
+};
+constexpr Rival kRivals[]{{"Red Rita", {0.7f, 0.04f, 0.03f, 1}},
+                          {"Lemon Lou", {0.92f, 0.72f, 0.04f, 1}},
+                          {"Green Gus", {0.08f, 0.5f, 0.12f, 1}},
+                          {"Violet Vi", {0.42f, 0.1f, 0.58f, 1}},
+                          {"Chalky Joe", {0.86f, 0.86f, 0.83f, 1}}};
+constexpr int kCars = std::size(kRivals) + 1;
+
+// From a place on the grid to the middle. The player has place 0.
+Vector3 Inward(int place) { return TurnAbout(kUp, 360.0f * static_cast<float>(place) / kCars) * kForward; }
+
+// The stadium
+
+void PaintFloor(Course& course) {
+    course.At({}).Ring(7, 0.35f).Ring(1.2f, 1.2f).Ring(kGrid - 4, 0.2f);
+    for (int place = 0; place < kCars; ++place) {
+        const Color color = place == 0 ? Course::kBlue : kRivals[place - 1].paint;
+        course.At(-kGrid * Inward(place), Inward(place)).Line({-1.6f, 3}, {1.6f, 3}, 0.4f, color);
+        for (const float x : {-1.6f, 1.6f}) course.Line({x, -2}, {x, 3}, 0.2f, color);
+    }
+}
+
+// In the frame of a side: posts and cables that catch what flies over the wall.
+void AddCatchFence(Course& course) {
+    constexpr float kHeight = 4, kSpan = 5;  // m
+    for (float x = -kArena / 2; x <= kArena / 2; x += kSpan)
+        course.batch.Box({x, kHeight / 2, 0.7f}, {0.12f, kHeight, 0.12f}, Course::kSteel);
+    for (const float y : {2.3f, 3.1f, 3.9f}) course.batch.Box({0, y, 0.7f}, {kArena, 0.04f, 0.04f}, Course::kSteel);
+}
+
+void AddStadium(SceneObject& scene) {
+    constexpr std::string_view kSlogans[]{"Wendmoor Derby", "Hit hard", "Last car wins", "No brakes"};
+    Course course(scene);
+    course.Fence(Vector2(kArena), kWall);
+    PaintFloor(course);
+    for (int side = 0; side < 4; ++side) {
+        const Quaternion turn = TurnAbout(kUp, 90.0f * static_cast<float>(side));
+        const auto at = [&](float x, float beyond) -> Course& {
+            return course.At(turn * Vector3(x, 0, kArena / 2 + beyond), turn * kForward);
+        };
+        AddCatchFence(at(0, 0));
+        for (const float x : {-22.5f, 22.5f}) at(x, 2.5f).Grandstand(24, 9);
+        at(0, 4).Grandstand(19, 4);
+        at(0, 3).Gate(19.6f, 8, kSlogans[side], side % 2 ? Course::kYellow : Course::kRed);
+        const Vector3 corner = turn * Vector3(1, 0, 1);
+        course.At(corner * (kArena / 2 + 4), corner).Floodlight(17);
+    }
+    course.Finish();
+}
+
+BoxCollider& AddFloor(SceneObject& scene) {
+    SceneObject& floor = AddCountry(scene, Vector2(kArena), Ground::Gravel);
+    floor.Get<MeshVisual>()->OwnMaterial(0)->Set("_BaseColor", kClay);
+    return *floor.Get<BoxCollider>();
+}
+
+// The match
+
+ZELK_AI& AddRival(ChallengeScene& stage, int place) {
+    const Rival& rival = kRivals[place - 1];
+    ZELK_CarController& car = stage.AddOther(kSedan, -kGrid * Inward(place), Inward(place), "Arcade", rival.paint);
+    car.Host().name = rival.name;
+    AddDriver(car);
+    ZELK_AI& driver = *car.Host().FindBelow<ZELK_AI>();
+    driver.behaviour = ZELK_AI::BehaviourType::ChaseTarget;
+    driver.agressiveness = 3;
+    driver.maxThrottle = 0.5f;                                                // the player can get away, and come back faster
+    driver.Host().Get<ZELK_AIDynamicObstacleAvoidance>()->SetEnabled(false);  // it would swerve round its prey
+    return driver;
+}
+
+DerbyMatch& AddMatch(ChallengeScene& stage, BoxCollider& floor) {
+    auto& match = stage.scene.AddChild("Derby Match").Add<DerbyMatch>();
+    // Most blows on clay are light, and must tell; yet the two neighbours' first ones shall not finish a car.
+    match.settings =
+        std::make_shared<DerbySettings>(DerbySettings{.minimumImpulse = 400, .fullDamageImpulse = 6000, .maximumDamage = 0.5f});
+    match.arenaFloor = &floor;
+    match.player = &stage.AddPlayer(kSedan, -kGrid * Inward(0), Inward(0), "Arcade");
+    match.player->Host().name = "You";
+    for (int place = 1; place < kCars; ++place) match.rivals.push_back(&AddRival(stage, place));
+    return match;
+}
+
+void AddFeedback(ChallengeScene& stage, DerbyHUD& hud) {
+    SceneObject& panel = kit::Column(stage.plate, "Feedback", 4);
+    hud.feedbackPanel = &panel;
+    hud.pointsGain = &kit::Label(panel, "", kit::kHeading.In(kit::kGood));
+    hud.knockoutFeed = &kit::Label(panel, "", kit::kStrong.In(kit::kAccent));
+}
+
+void AddHud(ChallengeScene& stage, DerbyMatch& match) {
+    auto& hud = stage.canvas.Add<DerbyHUD>();
+    hud.match = &match;
+    hud.resultNotification = &stage.banner;
+    hud.status = &kit::Label(stage.plate, "", kit::kStrong.Sized(20));
+
+    SceneObject& figures = kit::Row(stage.plate, "Figures", 0);
+    const auto figure = [&](std::string_view caption, float width) {
+        SceneObject& column = kit::Column(figures, std::string(caption), 0);
+        kit::Fix(column, {width, -1});
+        kit::Label(column, caption, kit::kCaption).style.wrap = false;
+        Text& value = kit::Label(column, "", kit::kHeading);
+        value.style.wrap = false;
+        return &value;
+    };
+    hud.timer = figure("Time", 104);
+    hud.score = figure("Points", 90);
+    hud.rivals = figure("Rivals", 86);
+    hud.integrity = figure("Car", 80);
+    hud.integrityBar = &kit::Bar(stage.plate, "Integrity", kit::kGood);
+    AddFeedback(stage, hud);
+    hud.retry = &stage.AddRetry();
+    hud.pauseWhileOpen = stage.dashboard.settings;
+}
+
+// From further up, to see who comes from the side.
+void RaiseCamera(ZELK_Camera& camera) {
+    camera.TPSAutoFocus = false;
+    camera.TPSDistance = 9.5f;
+    camera.TPSHeight = 2.6f;
+    camera.TPSPitch = 13;
+}
+
+void Build(SceneObject& scene) {
+    ChallengeScene stage(scene, kHour);
+    DerbyMatch& match = AddMatch(stage, AddFloor(scene));
+    AddStadium(scene);
+    AddHud(stage, match);
+    RaiseCamera(*scene.FindBelow<ZELK_Camera>(Inactive::Include));
+}
+
+}
+
+void content::AddDerbyCard() {
+    AddCard(
+        {.title = "Derby",
+         .scene = "Scenes/Derby",
+         .goal = "Five rivals, ninety seconds. Ram them at speed and don't get rammed: the last car running wins, or else the most points.",
+         .controls = {"Hold S to back off. Ahead on points? Run.", "Hold the brake to back off. Ahead on points? Run.",
+                      "Hold the brake to back off. Ahead on points? Run."},
+         .view = {{-7.5f, 1.9f, 9}, {-10, 1.3f, 17.5f}, 36, 9.8f}},
+        &Build);
+}
