@@ -49,7 +49,7 @@ TEST_F(Derby, ARoundIsFoughtToItsEndAndRetryMendsEveryCar) {
     player.Hold({.throttle = true}, 2.9f);
     EXPECT_LT(glm::distance(you.Rigid()->Position(), grid), 0.1f);
 
-    ASSERT_TRUE(player.Until([&] { return match.State() == DerbyState::Finished; }, Rammer(player, match), 31));
+    ASSERT_TRUE(player.Until([&] { return match.State() == DerbyState::Finished; }, Rammer(player, match)));
     player.Step({});
     EXPECT_GT(match.Score(), 0);
     EXPECT_TRUE(player.Reads("SELECT RETRY")) << player.Screen();
@@ -57,7 +57,8 @@ TEST_F(Derby, ARoundIsFoughtToItsEndAndRetryMendsEveryCar) {
 
     player.Retry();
     EXPECT_LT(glm::distance(you.Rigid()->Position(), grid), 0.1f);
-    player.Hold({}, 3.1f);
+    EXPECT_FALSE(ZELK::IsCrashCamActive());
+    player.world.RunUntil([&] { return match.State() == DerbyState::Running; });
     for (ZELK_CarController* car : {&you, &Rival(0), &Rival(1), &Rival(2), &Rival(3), &Rival(4)})
         EXPECT_TRUE(match.GetIntegrity(car) == 1 && car->canControl && car->engineRunning && ZELK::IsRepaired(car)) << car->Host().name;
 

@@ -30,6 +30,7 @@ public:
 
     void Service() {
         if (ZELK::IsReplayActive()) return;
+        ZELK::CancelCrashCam();
         for (const Ref<ZELK_CarController>& vehicle : vehicles) {
             if (!vehicle) continue;
             ZELK::Repair(vehicle.get());

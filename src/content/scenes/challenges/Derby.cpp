@@ -1,6 +1,5 @@
 #include <string_view>
 
-#include "camera/ZELK_Camera.h"
 #include "challenges/destruction_derby/DerbyHUD.h"
 #include "content/scenery/Course.h"
 #include "content/scenery/Scenery.h"
@@ -103,7 +102,7 @@ DerbyMatch& AddMatch(ChallengeScene& stage, BoxCollider& floor) {
     auto& match = stage.scene.AddChild("Derby Match").Add<DerbyMatch>();
     // Most blows on clay are light, and must tell; yet the two neighbours' first ones shall not finish a car.
     match.settings =
-        std::make_shared<DerbySettings>(DerbySettings{.minimumImpulse = 400, .fullDamageImpulse = 6000, .maximumDamage = 0.5f});
+        std::make_shared<DerbySettings>(DerbySettings{.minimumImpulse = 500, .fullDamageImpulse = 7000, .maximumDamage = 0.5f});
     match.arenaFloor = &floor;
     match.player = &stage.AddPlayer(kSedan, -kGrid * Inward(0), Inward(0), "Arcade");
     match.player->Host().name = "You";
@@ -143,20 +142,12 @@ void AddHud(ChallengeScene& stage, DerbyMatch& match) {
     hud.pauseWhileOpen = stage.dashboard.settings;
 }
 
-// From further up, to see who comes from the side.
-void RaiseCamera(ZELK_Camera& camera) {
-    camera.TPSAutoFocus = false;
-    camera.TPSDistance = 9.5f;
-    camera.TPSHeight = 2.6f;
-    camera.TPSPitch = 13;
-}
-
 void Build(SceneObject& scene) {
     ChallengeScene stage(scene, kHour);
     DerbyMatch& match = AddMatch(stage, AddFloor(scene));
     AddStadium(scene);
     AddHud(stage, match);
-    RaiseCamera(*scene.FindBelow<ZELK_Camera>(Inactive::Include));
+    stage.RaiseCamera(8.5f, 2.8f, 13);  // to see who comes from the side
 }
 
 }
@@ -168,6 +159,6 @@ void content::AddDerbyCard() {
          .goal = "Five rivals, ninety seconds. Ram them at speed and don't get rammed: the last car running wins, or else the most points.",
          .controls = {"Hold S to back off. Ahead on points? Run.", "Hold the brake to back off. Ahead on points? Run.",
                       "Hold the brake to back off. Ahead on points? Run."},
-         .view = {{-7.5f, 1.9f, 9}, {-10, 1.3f, 17.5f}, 36, 9.8f}},
+         .view = {{-7.5f, 1.9f, 8}, {-10.4f, 1.5f, 17.5f}, 38, 9.8f}},
         &Build);
 }
