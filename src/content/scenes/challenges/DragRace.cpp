@@ -8,6 +8,7 @@
 #include "content/scenery/Scenery.h"
 #include "content/scenes/challenges/ChallengeScene.h"
 #include "content/shape/MeshBuilder.h"
+#include "engine/core/World.h"
 #include "engine/render/MeshVisual.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
@@ -155,7 +156,7 @@ public:
 
 ZELK_CarController& AddDragster(ChallengeScene& stage) {
     ZELK_CarController& car = stage.AddPlayer(kCoupe, {-kLaneMiddle, 0, kStart - kRollout}, kForward, "Race");
-    car.Host().FindBelow<ZELK_Nos>()->Host().SetActive(false);
+    World::DestroyNow(&car.Host().FindBelow<ZELK_Nos>()->Host());
     SceneObject& key = kit::Group(stage.screen, "Shift Key");
     key.Add<ShiftKey>().gearbox = car.Gearbox();
     kit::Bind(key, {.key = "leftShift"});
