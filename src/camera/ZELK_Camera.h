@@ -126,6 +126,9 @@ public:
     void ApplyActivityOpeningOrbit(ZELK_CarController* vehicle, engine::Vector2 opening);  // heading against the vehicle and pitch, degrees
     void SeedTPSOrbit(float pitch, float yaw);                                             // degrees, looks there at once; 0, 0: not around
 
+    float SettledTPSDistance() const { return focus.Running() ? focusTarget.distance : TPSDistance; }  // m, at the end of a fit
+    float SettledTPSHeight() const { return focus.Running() ? focusTarget.height : TPSHeight; }
+
     bool IsCameraActive() const;
     engine::Vector3 GetPlayerPosition() const;  // what it looks at; zero without a vehicle
     engine::Quaternion GetPlayerRotation() const;
@@ -240,6 +243,7 @@ private:
     float xVelocity = 0, yVelocity = 0, zVelocity = 0;                                        // degrees/s, of TPS1
     engine::Vector3 lastVelocity, acceleration, acceleration_Smoothed, accelerationVelocity;  // for TPSDynamic
     engine::RoutineHandle focus;                                                              // moves to a new framing
+    Framing focusTarget;
 
     ZELK_HoodMotion hoodMotionState;
     engine::Ref<ZELK_CarController> hoodMotionVehicle;  // to which that state belongs, with the settings

@@ -221,6 +221,7 @@ void ZELK_Camera::StartFraming(std::span<const Vector3> corners, Vector3 point, 
     framing.pitch = std::min(std::max(lowest - half + 2, 0.0f), steepest);
 
     focus.Stop();
+    focusTarget = framing;
     focus = StartRoutine(MoveToFraming(framing, duration));
 }
 

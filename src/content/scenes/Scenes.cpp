@@ -9,6 +9,7 @@
 #include "content/scenes/checks/CameraAndSoundChecks.h"
 #include "content/scenes/checks/DamageCheck.h"
 #include "content/scenes/checks/DrivingChecks.h"
+#include "content/scenes/checks/FeatureLabCheck.h"
 #include "engine/core/Scenes.h"
 
 void content::AddScenes() {
@@ -32,4 +33,5 @@ void content::AddScenes() {
     AddDamageCheck();
     AddDrivingChecks();
     AddCameraAndSoundChecks();
+    AddFeatureLabCheck();
 }

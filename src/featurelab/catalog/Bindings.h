@@ -4,8 +4,6 @@
 #include <functional>
 #include <string>
 #include <type_traits>
-#include <utility>
-#include <vector>
 
 #include "engine/core/Strings.h"
 #include "featurelab/catalog/Modules.h"
@@ -66,7 +64,7 @@ template <class Module>
 constexpr Binding<bool> kEnabled{[](Context ctx) { return The<Module>(ctx).Enabled(); },
                                  [](Context ctx, bool on) { The<Module>(ctx).SetEnabled(on); }};
 
-// Several modules of a kind show the value of the first and are all written. A value that is put back is each one's own.
+// Several modules of a kind show the value of the first and are all written.
 
 template <auto member>
 Shown<member> GetFirst(Context ctx) {
@@ -79,16 +77,6 @@ void SetEach(Context ctx, Shown<member> value) {
 }
 
 template <auto member, auto write = member>
-PutBack NoteEach(Context ctx) {
-    std::vector<std::pair<engine::Ref<Owner<member>>, Stored<member>>> values;
-    Each<Owner<member>>(ctx, [&values](auto& module) { values.emplace_back(&module, std::invoke(member, module)); });
-    return [values] {
-        for (const auto& [module, value] : values)
-            if (module) Write<write>(*module, value);
-    };
-}
-
-template <auto member, auto write = member>
-constexpr Binding<Shown<member>> kOnEach{GetFirst<member>, SetEach<member, write>, NoteEach<member, write>};
+constexpr Binding<Shown<member>> kOnEach{GetFirst<member>, SetEach<member, write>};
 
 }

@@ -26,8 +26,9 @@ void SetByHand(Context ctx, float metres) {
     Set<field>(ctx, metres);
 }
 
-template <auto field>
-constexpr Binding<float> kFittedByHand{Get<field>, SetByHand<field>};
+// The camera is still fitting itself to a new vehicle when the defaults are captured: they are where it will arrive.
+template <auto field, auto settled>
+constexpr Binding<float> kFitted{.get = Get<field>, .set = SetByHand<field>, .getDefault = Get<settled>};
 
 void Jolt(Context ctx) { ctx.Cam()->TriggerCollisionShake(0.5f); }
 std::string JoltStatus(Context ctx) { return View(ctx) == static_cast<int>(Mode::TPS) ? "Ready" : "Switch to Chase view to see it"; }
@@ -44,10 +45,10 @@ void BuildCamera(const Table& table) {
     camera.Enum("cam-mode", "Camera View", {"Chase (TPS)", "Hood", "Wheel", "Fixed", "Cinematic", "Top"}, {View, SetView},
         "Which view the camera uses to follow the car. Hood and Wheel need camera mounts on the vehicle; towing a trailer switches to a "
         "special trailer view automatically.");
-    camera.Slider("cam-tpsdistance", "Chase Distance", {0, 20, "m"}, kFittedByHand<&ZELK_Camera::TPSDistance>,
+    camera.Slider("cam-tpsdistance", "Chase Distance", {0, 20, "m"}, kFitted<&ZELK_Camera::TPSDistance, &ZELK_Camera::SettledTPSDistance>,
         "How far the chase camera sits behind the car, in meters. Lower = closer and more intense, higher = wider view. Turns off "
         "auto-fit so your value sticks.");
-    camera.Slider("cam-tpsheight", "Chase Height", {0, 10, "m"}, kFittedByHand<&ZELK_Camera::TPSHeight>,
+    camera.Slider("cam-tpsheight", "Chase Height", {0, 10, "m"}, kFitted<&ZELK_Camera::TPSHeight, &ZELK_Camera::SettledTPSHeight>,
         "How high the chase camera sits above the car, in meters. Higher gives a more top-down feel. Turns off auto-fit so your value "
         "sticks.");
     camera.Toggle("cam-tpsautofocus", "Auto-Fit Chase Camera", kField<&ZELK_Camera::TPSAutoFocus>,

@@ -24,8 +24,7 @@ void SetFinalDrive(Context ctx, float ratio) {
 PutBack NoteGearing(Context ctx) {
     const Ref<ZELK_Engine> engine = Find<ZELK_Engine>(ctx);
     const bool automatic = engine && engine->autoCalculateDifferentialRatio;
-    return [engine, automatic, putBackRatios = NoteEach<&ZELK_Differential::finalDriveRatio>(ctx)] {
-        putBackRatios();
+    return [engine, automatic] {
         if (engine) engine->autoCalculateDifferentialRatio = automatic;
     };
 }

@@ -60,8 +60,7 @@ float ForceHeight(Context ctx) {
     return first ? first->ForceAppPointDistance() : kWithoutWheel;
 }
 
-constexpr Binding<float> kForceHeight{ForceHeight, SetEach<&Wheel::ForceAppPointDistance, &Wheel::SetForceAppPointDistance>,
-                                      NoteEach<&Wheel::ForceAppPointDistance, &Wheel::SetForceAppPointDistance>};
+constexpr Binding<float> kForceHeight{ForceHeight, SetEach<&Wheel::ForceAppPointDistance, &Wheel::SetForceAppPointDistance>};
 
 // The handling presets, and after them "Off"
 

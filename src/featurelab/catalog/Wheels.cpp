@@ -1,4 +1,5 @@
 #include <string>
+#include <vector>
 
 #include "damage/tire/ZELK_TireDeformation.h"
 #include "featurelab/catalog/Bindings.h"
@@ -27,9 +28,18 @@ void SetRate(Context ctx, float value) {
 
 template <auto base, auto rate, auto write>
 PutBack NoteRate(Context ctx) {
-    return [putBackBases = NoteEach<base>(ctx), putBackRates = NoteEach<rate, write>(ctx)] {
-        putBackBases();
-        putBackRates();
+    struct Noted {
+        Ref<Wheel> wheel;
+        float baseRate, actingRate;
+    };
+    std::vector<Noted> wheels;
+    Each<Wheel>(ctx, [&](Wheel& wheel) { wheels.push_back({&wheel, wheel.*base, (wheel.*rate)()}); });
+    return [wheels] {
+        for (const auto& [wheel, baseRate, actingRate] : wheels) {
+            if (!wheel) continue;
+            (*wheel).*base = baseRate;
+            write(*wheel, actingRate);
+        }
     };
 }
 

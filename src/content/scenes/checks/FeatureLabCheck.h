@@ -1,0 +1,7 @@
+#pragma once
+
+namespace content {
+
+void AddFeatureLabCheck();  // the scene "CheckFeatureLab"
+
+}
