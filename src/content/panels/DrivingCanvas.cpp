@@ -39,6 +39,7 @@ ZELK_UI_ModernDashboard& content::AddDrivingCanvas(SceneObject& scene) {
     AddInstruments(dashboard, hud);
     AddHudButtons(dashboard, hud);
     AddDriverPicture(canvas, hud);
+    AddWinchPanel(dashboard, hud);
     AddDamageDisplay(canvas);
 
     AddSettingsSheet(dashboard);

@@ -90,13 +90,14 @@ void BuildVehicleMap(engine::InputActions& actions) {
 
     map.Add("Winch Attach", {{"key1", "<Keyboard>/g"}});
     map.Add("Winch Detach", {{"key1", "<Keyboard>/h"}});
-    map.Add("Recovery Boom", {}, {{"keys1", "<Keyboard>/home", "<Keyboard>/end"}});
-    map.Add("Recovery Rear Lift", {}, {{"keys1", "<Keyboard>/pageUp", "<Keyboard>/pageDown"}});
-    map.Add("Recovery Cable", {}, {{"keys1", "<Keyboard>/insert", "<Keyboard>/delete"}});
-    map.Add("Recovery Equipment Modifier", {{"pad", "<Gamepad>/select"}});
-    map.Add("Recovery Winch Button", {{"pad", "<Gamepad>/start"}});
-    map.Add("Recovery Stick Vertical", {{"pad", "<Gamepad>/rightStick/y"}});
-    map.Add("Recovery Stick Horizontal", {{"pad", "<Gamepad>/rightStick/x"}});
+    map.Add("Recovery Boom", {}, {{"keys1", "<Keyboard>/home", "<Keyboard>/end"}, {"keys2", "<Keyboard>/period", "<Keyboard>/comma"}});
+    map.Add("Recovery Rear Lift", {}, {{"keys1", "<Keyboard>/pageUp", "<Keyboard>/pageDown"}, {"keys2", "<Keyboard>/m", "<Keyboard>/n"}});
+    map.Add("Recovery Cable", {}, {{"keys1", "<Keyboard>/insert", "<Keyboard>/delete"}, {"keys2", "<Keyboard>/j", "<Keyboard>/u"}});
+    // The rig is worked on the handbrake, with the left stick: the right one turns the camera.
+    map.Add("Recovery Equipment Modifier", {{"pad", "<Gamepad>/buttonSouth"}});
+    map.Add("Recovery Winch Button", {{"pad", "<Gamepad>/buttonEast"}});
+    map.Add("Recovery Stick Vertical", {{"pad", "<Gamepad>/leftStick/y"}});
+    map.Add("Recovery Stick Horizontal", {{"pad", "<Gamepad>/leftStick/x"}});
 }
 
 void BuildCameraMap(engine::InputActions& actions) {

@@ -46,6 +46,17 @@ content::Clip content::MakeBrakeSqueal() {
     });
 }
 
+content::Clip content::MakeHydraulicPump() {
+    return MakeLoop("Pump", kLength, [](int count) { return Whine(count, 140, {1, 0.7f, 0.8f, 0.4f, 0.3f}, 0.4f, 90); });
+}
+
+// The hum of a motor, and the teeth of its gears.
+content::Clip content::MakeWinchMotor() {
+    return MakeLoop("Winch", kLength, [](int count) {
+        return Whine(count, 95, {1, 0.6f, 0.4f}, 0.3f, 100) + Whine(count, 760, {1, 0.3f}, 0.8f, 110) * 0.35f;
+    });
+}
+
 content::Clip content::TransmissionWhine() {
     static const Clip clip = MakeLoop("Transmission", kLength, [](int count) { return Whine(count, 1050, {1, 0.3f, 0.1f}, 0.7f, 70); });
     return clip;

@@ -9,6 +9,8 @@ Clip MakeNitrousHiss();
 Clip MakeTurboWhistle();
 Clip MakeReverseWhine();
 Clip MakeBrakeSqueal();
+Clip MakeHydraulicPump();
+Clip MakeWinchMotor();
 
 // The settings have no place for these; all vehicles get the same clip.
 Clip TransmissionWhine();

@@ -9,6 +9,7 @@
 #include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/VehicleSpec.h"
+#include "content/vehicles/WinchRig.h"
 #include "content/workshop/Customizing.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
@@ -204,6 +205,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddDriving(root, spec);
     AddAddons(root, spec);
     AddCockpit(root, spec, looks);
+    if (looks.boom) AddWinchRig(root, looks);
     AddEffects(root, spec, looks);
     AddLights(root, looks);
     AddSound(root, spec);

@@ -1,3 +1,110 @@
-#include "content/scenes/challenges/Challenges.h"
+// A haulier's yard: hitch the trailer, swing out before the warehouse, and reverse it to the green door.
+#include "challenges/trailer_delivery/DeliveryHUD.h"
+#include "content/scenery/Scenery.h"
+#include "content/scenery/Town.h"
+#include "content/scenes/challenges/ChallengeScene.h"
+#include "content/settings/Layers.h"
+#include "content/vehicles/Trailer.h"
+#include "engine/core/World.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/BoxCollider.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 
-void content::AddTrailerDeliveryCard() {}
+using namespace engine;
+using namespace content;
+using namespace QuorvanGames::Wendmoor::TrailerDelivery;
+
+namespace {
+
+constexpr Vector3 kStart{0, 0, -28}, kTrailer{0, 0.6f, -34.9f};  // the hitches are 2 m apart
+constexpr Vector3 kBay{-9, 0, 12}, kBaySize{3.4f, 3, 7};         // it opens to the right
+constexpr float kWall = -14;                                     // x of the warehouse
+
+void AddYard(Course& course) {
+    course.Fence({90, 100});
+    town::AddWarehouse(course.At({kWall, 0, kBay.z}, -kRight), 42, "Goods in", Course::kGreen);
+    town::AddWarehouse(course.At({20, 0, 36}), 30, "Depot");
+    town::AddContainers(course.At({kWall, 0, -26}, -kRight), 8, 1);
+    town::AddContainers(course.At({38, 0, -14}, kRight), 12, 2);
+    town::AddContainers(course.At({-4, 0, 40}), 5, 3);
+    course.At({14, 0, -14}, kForward - kRight).Floodlight();
+    course.At({40, 0, 26}, kRight).Floodlight();
+    for (const float dock : {-2.0f, -1.0f, 1.0f, 2.0f}) {
+        course.At(kBay + kForward * (dock * town::kDockSpacing), kRight);
+        for (const float side : {-0.5f, 0.5f}) course.Line({side * kBaySize.x, -kBaySize.z / 2}, {side * kBaySize.x, kBaySize.z / 2});
+    }
+}
+
+// White arrows lead onto a yellow line, along which one reverses.
+void MarkWay(Course& course) {
+    for (const float z : {-20.0f, -11.0f, -2.0f}) course.At({0, 0, z}).Arrow();
+    course.At({2.5f, 0, 7}, kForward + kRight).Arrow();
+    course.At({10, 0, kBay.z + 1.5f}, kRight).Arrow();
+    course.At(kBay, kRight).Bay({kBaySize.x, kBaySize.z});
+    for (float z = 4.5f; z < 34; z += 2) course.Line({0, z}, {0, z + 1.2f}, 0.2f, Course::kYellow);
+    course.At({29, 0, kBay.z}, kRight).Board("Now reverse", Course::kYellow);
+    course.At({-4.5f, 0, kBay.z + 5}).Board("< Bay", Course::kGreen);
+    for (const float side : {-1.0f, 1.0f}) course.Cone(kBay + Vector3(kBaySize.z / 2, 0, side * (kBaySize.x / 2 + 0.6f)));
+}
+
+BoxCollider& AddBay(SceneObject& parent) {
+    auto& bay = parent.AddChild("Parking Bay").Add<BoxCollider>();
+    bay.Host().layer = kIgnoreRaycastLayer;
+    bay.Host().SetPosition(kBay + kUp);
+    bay.Host().SetRotation(Facing(kRight));
+    bay.size = kBaySize;
+    bay.trigger = true;
+    return bay;
+}
+
+void Build(SceneObject& scene) {
+    ChallengeScene stage(scene);
+    AddCountry(scene, {100, 110});
+    Course course(scene);
+    AddYard(course);
+    MarkWay(course);
+    course.Finish();
+
+    ZELK_CarController& car = stage.AddPlayer(kOffRoader, kStart, kForward);
+    ZELK_Gearbox& gearbox = *car.Host().FindBelow<ZELK_Gearbox>(Inactive::Include);
+    gearbox.useDedicatedReverseRatio = true;
+    gearbox.reverseGearRatio = 20;  // 8 km/h with the key held down
+    stage.RaiseCamera(13, 4, 18);
+    ZELK_TrailerController& model = BuildTrailer();
+    ZELK_TrailerController& trailer = World::Instantiate(model, kTrailer, {}, &scene);
+    World::Destroy(&model.Host());
+    trailer.manualSetCameraDistanceAndHeight = true;  // high, so that the car hides neither trailer nor bay
+    trailer.TPSDistance = 14;
+    trailer.TPSHeight = 5;
+
+    auto& delivery = scene.AddChild("Trailer Delivery").Add<TrailerDeliveryChallenge>();
+    delivery.SetTowVehicle(&car);
+    delivery.SetTrailer(&trailer);
+    delivery.SetTrailerBounds(trailer.Host().Get<BoxCollider>());
+    delivery.bay = &AddBay(delivery.Host());
+    delivery.targetPose = &delivery.bay->Host();
+    delivery.startOnPlay = true;
+
+    auto& hud = stage.canvas.Add<DeliveryHUD>();
+    hud.challenge = &delivery;
+    hud.readout = &kit::Label(stage.plate, "", kit::kStrong);
+    hud.resultNotification = &stage.banner;
+    hud.towRetrySpawn = &stage.MarkPose(car.Host());
+    hud.trailerRetrySpawn = &stage.MarkPose(trailer.Host(), "Trailer Retry Pose");
+    stage.AddRetry().clicked.Wire(hud, &DeliveryHUD::Retry);
+}
+
+}
+
+void content::AddTrailerDeliveryCard() {
+    AddCard({.title = "Trailer Delivery",
+             .scene = "Scenes/TrailerDelivery",
+             .goal = "Back up to hitch the trailer. Pull onto the yellow line and reverse it into the green bay.",
+             .controls = {.keys = "Hold S to reverse. Stop with Space.",
+                          .gamepad = "Hold LT to reverse. Stop with A.",
+                          .touch = "Hold the brake to reverse. Stop with P."},
+             .view = {.from = {9, 3.5f, -39}, .at = {-1, 1, -29}}},
+            &Build);
+}

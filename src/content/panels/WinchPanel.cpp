@@ -1,0 +1,28 @@
+#include "challenges/winch_recovery/ZELK_UI_Winch.h"
+#include "content/panels/DrivingPanels.h"
+#include "content/panels/PanelKit.h"
+#include "engine/core/Screen.h"
+#include "input/touch/ZELK_UIController.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
+
+using namespace engine;
+using namespace content::kit;
+
+// In the lower left; on a phone above the steering. The keys are those of the winch's actions, so that the buttons show them.
+void content::AddWinchPanel(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud) {
+    constexpr Vector2 kButton{194, kControl};
+    constexpr float kAboveSteering = 216;
+    SceneObject& buttons = Cells(hud, "Winch", 2, kButton);
+    Pin(buttons, kLowerLeft, 2.0f * kButton + kGap, {kMargin, Screen::mobile ? kAboveSteering : kMargin});
+    const auto add = [&](std::string_view words, std::string_view key) -> Button& {
+        return AddButton(buttons, words, {.look = Look::Glass, .keys = {.key = key}});
+    };
+
+    auto& panel = dashboard.Host().Add<ZELK_UI_Winch>();
+    panel.controls = &buttons;
+    panel.payout = &add("PAY OUT", "j").Host().Add<ZELK_UIController>();
+    panel.reel = &add("REEL IN", "u").Host().Add<ZELK_UIController>();
+    panel.attach = &add("ATTACH", "g");
+    panel.detach = &add("DETACH", "h");
+    buttons.SetActive(false);
+}
