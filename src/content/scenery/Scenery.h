@@ -16,6 +16,13 @@ class RoadLine;
 // x and z, is rounded up to tens of metres. Gives the floor, a box.
 engine::SceneObject& AddCountry(engine::SceneObject& scene, engine::Vector2 floor, Ground ground = Ground::Asphalt);
 
+inline constexpr float kRoadEdge = 5;  // m from the middle: 4.5 of asphalt and a kerb stone
+
+struct Stretch {
+    float from = 0, to = 0;  // m along a road
+};
+void AddRoad(engine::SceneObject& scene, const RoadLine& road, const Land& land, Stretch gravel = {});  // with its verges
+
 void AddWoods(engine::SceneObject& scene, const Land& land);         // trees, and a hedge all round
 void AddRoadside(engine::SceneObject& scene, const RoadLine& road);  // rails, posts and signs
 void AddStartArch(engine::SceneObject& scene, const RoadLine& road, float along);

@@ -1,10 +1,7 @@
 #include "content/scenes/FreeDrive.h"
 
-#include <functional>
-
 #include "challenges/demo/ZELK_Demo.h"
 #include "challenges/demo/ZELK_Teleporter.h"
-#include "content/materials/SceneMaterials.h"
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/SettingsSheet.h"
 #include "content/scenery/DriversPath.h"
@@ -23,9 +20,6 @@
 #include "content/workshop/Customizing.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
-#include "engine/physics/MeshCollider.h"
-#include "engine/render/Mesh.h"
-#include "engine/render/MeshVisual.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/car/ZELK_CarController.h"
 
@@ -42,46 +36,6 @@ constexpr Vector3 kRoad[] = {
     {152, 3.2f, 326},  {172, 4, 268},     {150, 5.2f, 214},   {114, 7.2f, 164},   {98, 11, 108},      {108, 16.8f, 50},  {136, 22.6f, -6},
     {162, 26.4f, -60}, {184, 27, -118},   {200, 23.5f, -178}, {208, 17.5f, -240}, {203, 11.2f, -302}, {170, 6.4f, -350}, {112, 3, -360},
     {62, 1.4f, -330},  {12, 0.6f, -304},  {-46, 0.2f, -318},  {-92, 0, -350},     {-144, 0, -370},    {-192, 0, -350},   {-213, 0, -302}};
-
-constexpr float kRoadEdge = 5;  // m from the middle: 4.5 of asphalt and a kerb stone
-
-using ColorAt = std::function<Color(Vector3 place, float along)>;
-
-void AddStrip(SceneObject& scene, const content::RoadLine& road, std::span<const Vector2> profile, content::Ground ground,
-              const std::shared_ptr<Material>& look, const ColorAt& color) {
-    SceneObject& strip = scene.AddChild("Road");
-    auto& collider = strip.Add<MeshCollider>();
-    collider.mesh = road.Sweep(profile, 0, road.Length());
-    collider.material = content::MaterialOf(ground);
-
-    constexpr int kPieces = 14;  // so that what lies behind the eye is not drawn
-    for (int i = 0; i < kPieces; ++i) {
-        auto& visual = strip.AddChild("Piece").Add<MeshVisual>();
-        visual.mesh = road.Sweep(profile, road.Length() * i / kPieces, road.Length() * (i + 1) / kPieces);
-        std::vector<Color> colors;
-        for (std::size_t corner = 0; corner < visual.mesh->Positions().size(); ++corner)
-            colors.push_back(color(visual.mesh->Positions()[corner], visual.mesh->Uvs()[corner].y));
-        visual.mesh->SetColors(colors);
-        visual.materials = {look};
-        visual.castsShadow = false;
-    }
-}
-
-void AddRoad(SceneObject& scene, const content::RoadLine& road, const content::Land& land) {
-    // Kerbs are red and white in bends.
-    constexpr float kCalm = 1 / 160.0f, kSharp = 1 / 110.0f;  // 1/m
-    const Vector2 surface[]{{-kRoadEdge, 0}, {-2.5f, 0}, {0, 0}, {2.5f, 0}, {kRoadEdge, 0}};
-    AddStrip(scene, road, surface, content::Ground::Asphalt, content::SceneMaterials::Road(),
-             [&](Vector3, float along) { return Color(1, 1, 1, 1 - Fraction(kCalm, kSharp, std::abs(road.At(along).bend))); });
-
-    // Verges fall into the ground beside them, in its colours.
-    const Vector2 right[]{{kRoadEdge, 0}, {kRoadEdge + 1.5f, -0.03f}, {kRoadEdge + 4, -0.2f}, {kRoadEdge + 8, -0.9f}};
-    Vector2 left[std::size(right)];
-    for (std::size_t i = 0; i < std::size(right); ++i) left[std::size(right) - 1 - i] = {-right[i].x, right[i].y};
-    for (const std::span<const Vector2> side : {std::span<const Vector2>(left), std::span<const Vector2>(right)})
-        AddStrip(scene, road, side, content::Ground::Grass, content::SceneMaterials::Land(),
-                 [&](Vector3 place, float) { return land.ColorAt(place); });
-}
 
 constexpr float kRightLane = 2.1f, kLeftLane = -2.4f;  // m from the middle
 

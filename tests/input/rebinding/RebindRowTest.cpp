@@ -47,11 +47,11 @@ TEST_F(RebindRow, AsksAgainUntilTheControlIsFree) {
     player.app.RunFrame();
     EXPECT_EQ(row.rebindPrompt->Value(), "Input already used by Brake.\nPress a key to try again. Esc to cancel.");
 
-    player.Tap("u");
-    EXPECT_EQ(PathOf("Vehicle/Throttle", 0), "<Keyboard>/u");
-    EXPECT_EQ(row.bindingText->Value(), "U");
+    player.Tap("y");
+    EXPECT_EQ(PathOf("Vehicle/Throttle", 0), "<Keyboard>/y");
+    EXPECT_EQ(row.bindingText->Value(), "Y");
     EXPECT_FALSE(row.OngoingRebind());
-    player.Press("u");
+    player.Press("y");
     EXPECT_EQ(player.manager.inputs->throttleInput, 1);
 
     row.ResetToDefault();
@@ -63,12 +63,12 @@ TEST_F(RebindRow, AsksForOnePartAfterTheOther) {
     ZELK_UI_RebindInput& row = AddRow("Vehicle/Steering", head);
     row.StartInteractiveRebind();
     EXPECT_EQ(row.rebindPrompt->Value(), "negative: Press a key. Esc to cancel.");
-    player.Tap("j");
+    player.Tap("v");
     player.app.RunFrame();
     EXPECT_EQ(row.rebindPrompt->Value(), "positive: Press a key. Esc to cancel.");
     player.Tap("escape");
     EXPECT_FALSE(row.OngoingRebind());
-    EXPECT_EQ(PathOf("Vehicle/Steering", head + 1), "<Keyboard>/j");  // what was chosen stays
+    EXPECT_EQ(PathOf("Vehicle/Steering", head + 1), "<Keyboard>/v");  // what was chosen stays
     EXPECT_EQ(PathOf("Vehicle/Steering", head + 2), "<Keyboard>/d");
 }
 

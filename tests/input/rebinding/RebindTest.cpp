@@ -116,12 +116,12 @@ TEST_F(Rebinds, ConflictsNameWhoUsesTheControl) {
              Case{"Vehicle/Throttle", 0, "<Keyboard>/s", "Input already used by Brake."},
              Case{"Vehicle/Throttle", 0, "<Keyboard>/a", "Input already used by Steering (negative)."},
              Case{"Vehicle/Throttle", 0, "<Keyboard>/w", ""},
-             Case{"Vehicle/Throttle", 0, "<Keyboard>/u", ""},
+             Case{"Vehicle/Throttle", 0, "<Keyboard>/y", ""},
              Case{"Vehicle/Throttle", 0, "<Keyboard>/shift", "Input already used by NOS."},  // either shift key
              Case{"Vehicle/Steering", keySteeringLeft, "<Keyboard>/d", "Input already used by Steering (positive)."},
-             Case{"Vehicle/Steering", padSteering, "<Gamepad>/rightStick/x", "Input already used by Recovery Stick Horizontal."},
+             Case{"Vehicle/Steering", padSteering, "<Gamepad>/rightStick/x", "Input already used by MouseInput."},
              Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/left", "Input already used by Steering."},  // bits of its x
-             Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/up", ""},
+             Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/up", "Input already used by Recovery Stick Vertical."},
          })
         EXPECT_EQ(ZELK_BindingRules::FindBindingConflict(*player.actions.Find(c.action), c.binding, c.path), c.conflict) << c.path;
 }

@@ -1,3 +1,112 @@
-#include "content/scenes/challenges/Challenges.h"
+// A walled square of asphalt in the evening, with a figure of eight painted about two islands.
+#include "challenges/drift/DriftHUD.h"
+#include "content/scenery/Course.h"
+#include "content/scenery/Scenery.h"
+#include "content/scenes/SceneKit.h"
+#include "content/scenes/challenges/ChallengeScene.h"
+#include "engine/math/Rotation.h"
+#include "engine/ui/FadeGroup.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/control/ZELK_Stability.h"
 
-void content::AddDriftCard() {}
+using namespace engine;
+using namespace content;
+using namespace QuorvanGames::Wendmoor::Drift;
+
+namespace {
+
+constexpr Vector2 kSquare{220, 140};        // m
+constexpr float kLoop = 30, kHalfLane = 9;  // m; the two loops touch at the origin
+constexpr Vector3 kStart{0, 0, -48};
+
+// The preset would hold every slide at 25 degrees, however it is driven. It is applied anew whenever the settings change.
+class WideSlides : public Component {
+public:
+    void OnPhysicsStep() override {
+        constexpr float kLimit = 50;  // degrees
+        Host().Get<ZELK_CarController>()->Stability()->maxDriftAngle = kLimit;
+    }
+};
+
+// Both loops lead forward where they touch.
+void AddLoop(Course& course, float side, Color color) {
+    constexpr float kIsland = 12, kKerb = 1.2f;  // m
+    const Vector3 center = kRight * side * kLoop;
+    course.At(center).Ring(kIsland, kIsland, color, 1).Ring(kIsland, kKerb).Ring(kIsland / 2, 0.4f);
+    course.Ring(kLoop - kHalfLane, 0.6f, color);
+    for (float degrees = 0; degrees < 360; degrees += 7.5f) {
+        const Vector3 out = TurnAbout(kUp, side * degrees) * kRight * -side, onward = glm::cross(kUp, out) * side;
+        if (degrees > 45 && degrees < 315) course.At(center + out * (kLoop + kHalfLane), onward).Field({0.9f, 3.2f}, color);
+        if (RoundToInt(2 * degrees) % 60 != 0) continue;
+        course.Cone(center + out * (kIsland + 1));
+        if (degrees > 0) course.At(center + out * kLoop, onward).Arrow(5);
+    }
+}
+
+void AddSurroundings(Course& course) {
+    const Vector2 half = kSquare / 2.0f;
+    course.Fence(kSquare, 1.3f);
+    for (const float side : {-1.0f, 1.0f}) {
+        for (const float x : {-66.0f, -22.0f, 22.0f, 66.0f}) course.At({x, 0, side * (half.y + 3)}, kForward * side).Grandstand(38, 8);
+        for (const float x : {-88.0f, -44.0f, 0.0f, 44.0f, 88.0f}) course.At({x, 0, side * (half.y + 5)}, kForward * side).Floodlight(20);
+        course.At({side * (half.x + 3), 0, 0}, kRight * side).Board("Drift Square", Course::kOrange, 2.4f);
+        course.At({side * 90, 0, 0}, kRight * side).Words("Drift", 12);
+    }
+    course.At(kStart).Bay({4, 7}, Course::kOrange).At(kStart + kForward * 6.0f).Chequer({8, 1}).At(kStart + kForward * 16.0f).Arrow(5);
+}
+
+void AddHud(ChallengeScene& stage, DriftChallenge& challenge) {
+    auto& hud = stage.canvas.Add<DriftHUD>();
+    hud.challenge = &challenge;
+    hud.resultNotification = &stage.banner;
+    hud.readout = &kit::Label(stage.plate, "", kit::kHeading, "Readout");
+    hud.bestReadout = &kit::Label(stage.plate, "", kit::kCaption, "Best");
+    hud.guidance = &kit::Label(stage.plate, "", kit::kBody, "Guidance");
+    hud.retrySpawn = &stage.MarkPose(challenge.Vehicle()->Host());
+
+    // The result covers the plate.
+    const Element& plate = Element::On(stage.plate);
+    SceneObject& panel = kit::Card(stage.screen, "Drift Result", kit::kUpperLeft, plate.sizeDelta.x, glm::abs(plate.position));
+    hud.resultGroup = &panel.Add<FadeGroup>();
+    hud.resultTitle = &kit::Label(panel, "", kit::kHeading.Centred(), "Title");
+    hud.resultScore = &kit::Label(panel, "0", kit::kFigure.Centred(), "Score");
+    hud.resultBest = &kit::Readout(panel, "Personal best", "");
+
+    Button& run = stage.AddRetry("Start Run");
+    run.clicked.Wire(hud, &DriftHUD::Retry);
+    run.Host().Each<Text>([&](Text& label) {
+        if (label.Value() == "Start Run") hud.runButtonLabel = &label;
+    });
+}
+
+void Build(SceneObject& scene) {
+    constexpr float kHour = 16.6f;
+    ChallengeScene stage(scene, kHour);
+    AddCountry(scene, kSquare + 30.0f);
+    Course course(scene);
+    AddLoop(course, -1, Course::kBlue);
+    AddLoop(course, 1, Course::kOrange);
+    AddSurroundings(course);
+    course.Finish();
+
+    ZELK_CarController& car = stage.AddPlayer(kCoupe, kStart, kForward, "Drift");
+    car.Host().Add<WideSlides>();
+    stage.RaiseCamera(7.5f, 3, 12);
+
+    auto& challenge = scene.AddChild("Drift Challenge").Add<DriftChallenge>();
+    challenge.settings = std::make_shared<DriftSettings>(DriftSettings{.name = "Drift Pilot Settings", .personalBestId = "DriftSquare"});
+    challenge.SetVehicle(&car);
+    AddHud(stage, challenge);
+}
+
+}
+
+void content::AddDriftCard() {
+    AddCard({.title = "Drift",
+             .scene = "Scenes/Drift",
+             .goal = "Slide about the two islands for a minute. A wide angle scores more, and an unbroken drift up to double.",
+             .controls = {"Backspace starts the run. Steer and tap Space to slide.", "Select starts the run. Steer and tap the handbrake.",
+                          "Tap Start Run. Steer and tap the handbrake to slide."},
+             .view = {{0, 52, -88}, {0, 0, -4}, 50}},
+            &Build);
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace content {
+
+class RoadLine;
+
+const RoadLine& TimedStageRoad();
+
+}
