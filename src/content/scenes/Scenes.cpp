@@ -10,6 +10,7 @@
 #include "content/scenes/checks/DamageCheck.h"
 #include "content/scenes/checks/DrivingChecks.h"
 #include "content/scenes/checks/FeatureLabCheck.h"
+#include "content/scenes/checks/ReplayCheck.h"
 #include "engine/core/Scenes.h"
 
 void content::AddScenes() {
@@ -31,6 +32,7 @@ void content::AddScenes() {
     engine::Scenes::Add(kNightDrive, &BuildNightDrive);
     AddDemoScenes();
     AddDamageCheck();
+    AddReplayCheck();
     AddDrivingChecks();
     AddCameraAndSoundChecks();
     AddFeatureLabCheck();

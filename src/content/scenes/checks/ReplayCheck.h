@@ -1,0 +1,7 @@
+#pragma once
+
+namespace content {
+
+void AddReplayCheck();  // the scene "CheckReplay"
+
+}

@@ -1,0 +1,189 @@
+#include "selfcheck/replay/ZELK_ReplayFixtures.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "damage/ZELK_Damage.h"
+#include "engine/core/World.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Cube.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/render/Mesh.h"
+#include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/settings/ZELK_PrototypeContent.h"
+
+using namespace engine;
+
+namespace ZELK_ReplayBench {
+
+namespace {
+
+constexpr float kStandingKmh = 1;
+constexpr float kSettleTimeout = 8;                      // s
+constexpr Vector3 kWallSize{14, 4, 1};                   // m
+constexpr float kWallLift = 1.5f;                        // m
+constexpr float kRunUpSeconds = 10, kRunUpTimeout = 40;  // of game time, of real time
+
+Routine UntilStanding(ZELK_ReplayProbe& probe) {
+    while (probe.car->absoluteSpeed() > kStandingKmh) co_await NextPhysicsStep();
+}
+
+SceneObject& BuildWallAhead(const SceneObject& car) {
+    const Vector3 ahead = NormalizedOrZero(ProjectOntoPlane(car.Forward(), kUp));
+    SceneObject& wall = MakeCube(World::Create("ZELK_ReplayProbe_ImpactWall"));
+    wall.SetLocalScale(kWallSize);
+    wall.SetPosition(car.Position() + ahead * WallImpact::WALL_DISTANCE + kUp * kWallLift);
+    wall.SetRotation(Facing(ahead));
+    return wall;
+}
+
+const ZELK_ReplayEvent* FirstDamagingImpact(const ZELK_ReplayBuffer& buffer, int slot, std::int64_t fromFrame) {
+    for (int i = 0; i < buffer.EventCount(); ++i)
+        if (const ZELK_ReplayEvent& event = buffer.EventAt(i); event.slot == slot && event.frame >= fromFrame && event.snapshotId >= 0)
+            return &event;
+    return nullptr;
+}
+
+Routine RunUp(ZELK_ReplayProbe& probe, Driver& driver, std::int64_t fromFrame, WallImpact& impact) {
+    const int slot = probe.director->Capture()->SlotOf(probe.car.get());
+    co_await ZELK_Probe::WaitSteps(2);
+    for (const GameTimer timer; !impact.EventFound() && timer.Elapsed() < kRunUpSeconds;) {
+        const float speed = probe.car->absoluteSpeed();
+        driver.Set({.throttleInput = speed < WallImpact::WALL_TARGET_KMH ? 1.f : 0.f});
+        co_await NextPhysicsStep();
+        if (const ZELK_ReplayEvent* event = FirstDamagingImpact(*probe.director->Buffer(), slot, fromFrame))
+            impact = {event->frame, probe.director->Capture()->GetSnapshot(event->snapshotId) != nullptr, speed};
+    }
+}
+
+// The corners of its own box where it has one, else of its bounds in the world
+std::array<Vector3, 8> WorldCorners(const Collider& collider) {
+    const auto* box = dynamic_cast<const BoxCollider*>(&collider);
+    const auto* shaped = dynamic_cast<const MeshCollider*>(&collider);
+    const bool local = box || (shaped && shaped->mesh);
+    const Bounds bounds = local && !box ? shaped->mesh->bounds : collider.WorldBounds();
+    const Vector3 center = box ? box->center : bounds.Center(), size = box ? box->size : bounds.Half() * 2.f;
+    std::array<Vector3, 8> corners;
+    for (int i = 0; i < 8; ++i) {
+        const Vector3 corner = center + size * Vector3{i & 1 ? 0.5f : -0.5f, i & 2 ? 0.5f : -0.5f, i & 4 ? 0.5f : -0.5f};
+        corners[i] = local ? collider.Host().PointToWorld(corner) : corner;
+    }
+    return corners;
+}
+
+}
+
+// Driving
+
+void Driver::Set(const ZELK_Inputs& inputs) {
+    *driveInputs = inputs;
+    handle.Set(driveInputs);
+}
+
+void Driver::SetDrive(float seconds) {
+    if (seconds < 4) Set({.throttleInput = 1});
+    else if (seconds < 6) Set({.throttleInput = 1, .steerInput = 1});
+    else if (seconds < 7) Set({.steerInput = -1, .handbrakeInput = 1});
+    else if (seconds < 9) Set({.brakeInput = 1});
+    else Set({.throttleInput = 0.6f, .steerInput = 0.4f});
+}
+
+Routine Settle(ZELK_ReplayProbe& probe, Driver& driver) {
+    driver.SetHold();
+    co_await probe.RunSteps(UntilStanding(probe), kSettleTimeout);
+}
+
+Routine WallImpact::Drive(ZELK_ReplayProbe& probe, std::int64_t fromFrame, ZELK_Undo& wallOwner) {
+    *this = {};
+    Driver driver(probe);
+    driver.SetHold();
+    co_await probe.WaitGameSeconds(1);
+    wallOwner.Own(BuildWallAhead(probe.car->Host()));
+    co_await probe.RunSteps(RunUp(probe, driver, fromFrame, *this), kRunUpTimeout);
+    driver.SetHold();
+    co_await probe.WaitGameSeconds(1);
+}
+
+ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo) {
+    undo.Add([director = probe.director] {
+        if (director) director->StopReplay();
+    });
+    return probe.director->StartReplay();
+}
+
+void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame) { director.Seek(director.Playback()->SecondsAt(frame)); }
+
+// Vehicles
+
+ZELK_CarController* PlayerVehicle() {
+    const auto* manager = World::Find<ZELK_SceneManager>();
+    return manager ? manager->activePlayerVehicle.get() : nullptr;
+}
+
+ZELK_CarController* PrototypeTemplate(const ZELK_ReplayProbe& probe) {
+    const auto content = ZELK_PrototypeContent::Instance();
+    return content && !content->vehicles.empty() && content->vehicles.front() ? content->vehicles.front().get() : probe.car.get();
+}
+
+ZELK_CarController* FindDemoVehicle(std::string_view name) {
+    if (const auto demo = ZELK_DemoVehicles::Instance())
+        for (const auto& vehicle : demo->vehicles)
+            if (vehicle && NameOf(vehicle.get()) == name) return vehicle.get();
+    return nullptr;
+}
+
+void PlaceBody(ZELK_CarController& vehicle, Vector3 position, Quaternion rotation) {
+    RigidBody& body = *vehicle.Rigid();
+    body.SetVelocity({});
+    body.SetAngularVelocity({});
+    body.SetPosition(position);
+    body.SetRotation(rotation);
+    vehicle.Host().SetPosition(position);
+    vehicle.Host().SetRotation(rotation);
+}
+
+Colliders GatherBodyColliders(const ZELK_CarController& vehicle) {
+    Colliders found;
+    const auto gather = [&found](Collider& collider) {
+        if (!collider.trigger) found.emplace_back(&collider);
+    };
+    vehicle.Host().Each<Collider>(gather, Inactive::Include);
+    return found;
+}
+
+float HalfWidth(const ZELK_CarController& vehicle, const Colliders& colliders) {
+    float widest = 0;
+    for (const auto& collider : colliders)
+        if (collider)
+            for (const Vector3& corner : WorldCorners(*collider))
+                widest = std::max(widest, std::abs(vehicle.Host().PointToLocal(corner).x));
+    return widest > 0 ? widest : 1;
+}
+
+int GearOf(ZELK_CarController& vehicle) { return vehicle.Gearbox() ? vehicle.Gearbox()->currentGear : 0; }
+
+std::vector<float> CopyZones(ZELK_CarController& vehicle) {
+    if (!vehicle.Damage()) return {};
+    return {vehicle.Damage()->zoneHealth.begin(), vehicle.Damage()->zoneHealth.end()};
+}
+
+std::optional<float> DriftFrom(const ZELK_ReplayBuffer& buffer, std::int64_t frame, int slot, Vector3 position) {
+    if (slot < 0 || !buffer.Contains(frame) || !buffer.Vehicle(frame, slot).Present()) return std::nullopt;
+    return glm::distance(position, buffer.Vehicle(frame, slot).position) * kCentimetres;
+}
+
+// Texts
+
+std::string NameOf(const Component* component, const char* absent) { return component ? component->Host().name : absent; }
+
+std::string Zones(const std::vector<float>& zones) {
+    std::string text;
+    for (const float health : zones) text += (text.empty() ? "" : ",") + F3(health);
+    return "[" + text + "]";
+}
+
+std::string V3(Vector3 v) { return Join("(", Exact(v.x), ",", Exact(v.y), ",", Exact(v.z), ")"); }
+
+}

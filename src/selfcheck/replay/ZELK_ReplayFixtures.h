@@ -1,0 +1,92 @@
+// What the families of gates arrange their scenes with.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/core/SceneObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/RigidBody.h"
+#include "input/ZELK_Inputs.h"
+#include "replay/ZELK_ReplayDirector.h"
+#include "replay/ZELK_ReplayPlayback.h"
+#include "selfcheck/ZELK_Undo.h"
+#include "selfcheck/replay/ZELK_ReplayProbe.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/control/ZELK_Input.h"
+
+namespace ZELK_ReplayBench {
+
+using namespace ZELK_BenchText;
+using Gate = ZELK_ReplayProbe::Gate;
+using Timer = ZELK_Probe::Timer;
+using Colliders = std::vector<engine::Ref<engine::Collider>>;
+
+constexpr float kCentimetres = 100;  // in a metre
+
+struct GameTimer {
+    float Elapsed() const { return static_cast<float>(engine::Time::Now() - start); }  // s
+
+    double start = engine::Time::Now();  // s
+};
+
+// Driving
+
+// Has the controls of the probe's vehicle for as long as it lives. What it sets stays set.
+class Driver {
+public:
+    explicit Driver(ZELK_ReplayProbe& probe) : handle(probe.car->Inputs()->AcquireControl(&probe)) {}
+    Driver(const Driver&) = delete;
+    ~Driver() { ReleaseControl(); }
+
+    void Set(const ZELK_Inputs& inputs);
+    void SetDrive(float seconds);  // the script: away, a bend, a handbrake turn, a stop, and on again
+    void SetHold() { Set({.brakeInput = 1, .handbrakeInput = 1}); }
+    void ReleaseControl() { handle.Release(); }
+
+private:
+    ZELK_Input::ControlHandle handle;
+    engine::Shared<ZELK_Inputs> driveInputs;
+};
+
+engine::Routine Settle(ZELK_ReplayProbe& probe, Driver& driver);  // holds the vehicle until it stands
+
+// A drive into a wall that is built ahead, until a damaging impact is recorded
+struct WallImpact {
+    static constexpr float WALL_DISTANCE = 30;  // m
+    static constexpr float WALL_TARGET_KMH = 40;
+
+    engine::Routine Drive(ZELK_ReplayProbe& probe, std::int64_t fromFrame, ZELK_Undo& wallOwner);
+    bool EventFound() const { return eventFrame >= 0; }
+
+    std::int64_t eventFrame = -1;
+    bool snapshotFound = false;  // the capture holds the damage from before it
+    float speedAtImpact = 0;     // km/h
+};
+
+ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo);  // the restore stops it
+void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame);
+
+// Vehicles
+
+ZELK_CarController* PlayerVehicle();
+ZELK_CarController* PrototypeTemplate(const ZELK_ReplayProbe& probe);  // else the probe's own vehicle
+ZELK_CarController* FindDemoVehicle(std::string_view name);
+void PlaceBody(ZELK_CarController& vehicle, engine::Vector3 position, engine::Quaternion rotation);  // at rest
+Colliders GatherBodyColliders(const ZELK_CarController& vehicle);
+float HalfWidth(const ZELK_CarController& vehicle, const Colliders& colliders);  // m
+int GearOf(ZELK_CarController& vehicle);
+std::vector<float> CopyZones(ZELK_CarController& vehicle);  // their health; none without a damage module
+
+// How far a replayed body is from where the recording has it in that frame, in cm. None: not recorded.
+std::optional<float> DriftFrom(const ZELK_ReplayBuffer& buffer, std::int64_t frame, int slot, engine::Vector3 position);
+
+// Texts
+
+std::string NameOf(const engine::Component* component, const char* absent = "null");
+std::string Zones(const std::vector<float>& zones);
+std::string V3(engine::Vector3 v);
+inline std::string Megabytes(std::int64_t bytes) { return F2(static_cast<float>(bytes) / (1 << 20)); }
+
+}

@@ -1,0 +1,18 @@
+// The families of gates, in the order of a full run. A family is one source; its state is a record or the locals of its routines.
+#pragma once
+
+#include <array>
+
+#include "selfcheck/replay/ZELK_ReplayProbe.h"
+
+namespace ZELK_ReplayBench {
+
+ZELK_ReplayProbe::Gates RunRecordingGates, RunPlaybackGates, RunDamageBaseGate;
+
+inline constexpr std::array kFullRun{
+    &RunRecordingGates,
+    &RunPlaybackGates,
+    &RunDamageBaseGate,
+};
+
+}

@@ -1,0 +1,213 @@
+#include "selfcheck/replay/ZELK_ReplayProbe.h"
+
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "camera/ZELK_CrashCamera.h"
+#include "camera/ZELK_PhotoMode.h"
+#include "engine/core/Finally.h"
+#include "engine/core/Json.h"
+#include "engine/core/Log.h"
+#include "engine/core/World.h"
+#include "selfcheck/ZELK_BenchReport.h"
+#include "selfcheck/replay/ZELK_ReplayFixtures.h"
+#include "selfcheck/replay/ZELK_ReplayGates.h"
+#include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/drivetrain/ZELK_Differential.h"
+
+using namespace engine;
+using namespace ZELK_ReplayBench;
+
+namespace {
+
+constexpr Gate kSetup{"setup",
+                      "The scene has no active player vehicle — load ZELK_Scene_Blank_Prototype or spawn one before running the probe."};
+constexpr Gate kException{"exception", "A section ended with an error; the later ones did not run."};
+constexpr float kRestoreSampleTimeout = 5;  // s
+
+template <class... Pieces>
+void Say(const Pieces&... pieces) {
+    Log::Info(Join("ZELK_ReplayProbe: ", pieces...));
+}
+
+std::string DescribeDrivetrain(const ZELK_CarController& vehicle) {
+    const auto* differential = vehicle.Host().FindBelow<ZELK_Differential>(Inactive::Include);
+    return differential ? Join(differential->differentialType, "/", NameOf(differential)) : "unknown";
+}
+
+float RealTimeFor(float gameSeconds) { return gameSeconds * 4 + 5; }
+
+Routine StepFor(float gameSeconds) {
+    for (const GameTimer timer; timer.Elapsed() < gameSeconds;) co_await NextPhysicsStep();
+}
+
+}
+
+// The run
+
+Routine ZELK_ReplayProbe::RunAllRoutine() { return Run(kFullRun); }
+
+Routine ZELK_ReplayProbe::Run(std::span<const Section> sections) {
+    results.clear();
+    waitTimeouts.clear();
+    report = {};
+    if (TakeCar()) {
+        ZELK_Undo undo;
+        DisableAIForRun(undo);
+        EnsureDirector(undo);
+        undo.Add([this] { EndWhatIsShown(); });
+        try {
+            for (const Section section : sections) co_await section(*this);
+        } catch (const std::exception& error) {
+            Check(kException, false, error.what());
+        }
+    }
+    WriteReport();
+}
+
+bool ZELK_ReplayProbe::TakeCar() {
+    car = PlayerVehicle();
+    if (!car || !car->Inputs() || !car->Rigid()) {
+        Check(kSetup, false, "No player vehicle with an input module and a rigid body is in the scene. car=", static_cast<bool>(car));
+        return false;
+    }
+    Say("vehicle '", NameOf(car.get()), "' drivetrain=", DescribeDrivetrain(*car), " fixedDeltaTime=", Time::stepLength);
+    return true;
+}
+
+void ZELK_ReplayProbe::DisableAIForRun(ZELK_Undo& undo) {
+    auto* ai = car->Host().FindBelow<ZELK_AI>(Inactive::Include);
+    if (!ai || !ai->Enabled()) return;
+    undo.SetEnabled(ai, false);
+    Say("disabled ZELK_AI on '", NameOf(car.get()), "' for the run (restored at the end).");
+}
+
+void ZELK_ReplayProbe::EnsureDirector(ZELK_Undo& undo) {
+    director = ZELK_ReplayDirector::Current();
+    if (!director) {
+        director = &undo.Own(World::Create("ZELK_ReplayDirector (probe)")).Add<ZELK_ReplayDirector>();
+        report.directorProvisionedByProbe = true;
+        Say("no ZELK_ReplayDirector in the scene — provisioned one for this run.");
+    }
+    if (BudgetOverrideMB > 0) undo.Set(*director, &ZELK_ReplayDirector::damageSnapshotBudgetMB, BudgetOverrideMB);
+    undo.Set(*director, &ZELK_ReplayDirector::openAtCurrentMoment, false);  // replays play from their start
+}
+
+void ZELK_ReplayProbe::EndWhatIsShown() {
+    if (director && ZELK_ReplayDirector::IsActive()) director->StopReplay();
+    if (auto* camera = World::Find<ZELK_CrashCamera>(); camera && ZELK_CrashCamera::IsActive()) camera->EndSequenceImmediate();
+    if (auto* photo = World::Find<ZELK_PhotoMode>(Inactive::Include); photo && ZELK_PhotoMode::IsActive()) photo->ExitPhotoMode();
+}
+
+// Checks and report
+
+void ZELK_ReplayProbe::Grade(GateResult result) {
+    if (const auto timeout = waitTimeouts.find(result.name); timeout != waitTimeouts.end()) {
+        GateResult& failure = report.checks[timeout->second];
+        failure.detail += " | " + result.detail;
+        failure.whatFails = result.whatFails;
+        results[timeout->second].detail = failure.detail;
+        Say("FAIL ", failure.name, " — ", failure.detail);
+        return;
+    }
+    Say(!result.provoked ? "SKIP (not provoked) " : result.pass ? "PASS " : "FAIL ", result.name, " — ", result.detail);
+    results.push_back({result.name, result.pass, result.detail, !result.provoked});
+    report.checks.push_back(std::move(result));
+}
+
+void ZELK_ReplayProbe::Measure(Metric metric) {
+    Say("METRIC ", metric.name, " = ", metric.value);
+    report.metrics.push_back(std::move(metric));
+}
+
+void ZELK_ReplayProbe::RecordWaitTimeout(const Gate& gate, const char* waitingFor, float seconds) {
+    if (TimedOut(gate)) return;
+    Check({gate.name, "The probe wait did not complete before its unscaled deadline."}, false, "timed out waiting for ", waitingFor,
+          " after ", F2(seconds), " unscaled seconds; timeScale=", Time::scale);
+    waitTimeouts[gate.name] = report.checks.size() - 1;
+}
+
+void ZELK_ReplayProbe::WriteReport() {
+    report.allPass = std::ranges::all_of(report.checks, &GateResult::pass);
+    report.vehicle = NameOf(car.get(), "none");
+    report.fixedDeltaTime = Time::stepLength;
+
+    std::string suffix = reportLabel.empty() ? "" : "_" + reportLabel;
+    std::ranges::replace_if(
+        suffix, [](char c) { return c == '/' || c == '\\' || c == '\0'; }, '_');
+    const ZELK_BenchReport file{"ZELK_ReplayProbe", "report_", suffix + ".json"};
+    if (const auto path = file.Write(Json::Write(report, Json::Layout::Indented))) Say("DONE allPass=", report.allPass, " -> ", *path);
+}
+
+// Waits. No physics step comes at time scale 0, so whatever waits for one is a worker that is watched frame by frame.
+
+Routine ZELK_ReplayProbe::WaitForReplayStep(Gate gate, const char* waitingFor) {
+    if (TimedOut(gate)) {
+        co_await NextFrame();
+    } else if (!ZELK_ReplayDirector::IsActive() && Time::scale > 0) {
+        co_await NextPhysicsStep();
+    } else {
+        const double before = Time::PhysicsNow();
+        for (const Timer timer; Time::PhysicsNow() == before && timer.Elapsed() < REPLAY_STEP_TIMEOUT;) co_await NextFrame();
+        if (Time::PhysicsNow() == before) RecordWaitTimeout(gate, waitingFor, REPLAY_STEP_TIMEOUT);
+    }
+}
+
+Routine ZELK_ReplayProbe::AdvanceReplaySteps(Routine steps, ReplayStepWait& wait) {
+    while (steps.Advance()) {
+        co_await steps.Pending();
+        wait.lastProgress = {};
+    }
+    wait.completed = true;
+}
+
+Routine ZELK_ReplayProbe::RunReplaySteps(Routine steps, Gate gate, const char* waitingFor, float timeout) {
+    if (TimedOut(gate)) co_return;
+    const Timer timer;
+    ReplayStepWait wait;
+    RoutineHandle worker = StartRoutine(AdvanceReplaySteps(std::move(steps), wait));
+    const Finally stop{[&worker] { worker.Stop(); }};
+    while (!wait.completed && wait.lastProgress.Elapsed() < REPLAY_STEP_TIMEOUT && timer.Elapsed() < timeout) co_await NextFrame();
+    if (timer.Elapsed() >= timeout) RecordWaitTimeout(gate, waitingFor, timeout);
+    else if (!wait.completed) RecordWaitTimeout(gate, waitingFor, REPLAY_STEP_TIMEOUT);
+}
+
+Routine ZELK_ReplayProbe::RunSteps(Routine steps, float atMost) {
+    ReplayStepWait wait;
+    RoutineHandle worker = StartRoutine(AdvanceReplaySteps(std::move(steps), wait));
+    const Finally stop{[&worker] { worker.Stop(); }};
+    for (const Timer timer; worker.Running() && timer.Elapsed() < atMost;) co_await NextFrame();
+    if (!worker.Running() && !wait.completed) throw std::runtime_error("A stepped routine ended with an error.");
+}
+
+Routine ZELK_ReplayProbe::WaitGameSeconds(float seconds) { return RunSteps(StepFor(seconds), RealTimeFor(seconds)); }
+
+Routine ZELK_ReplayProbe::WaitGameSeconds(float seconds, Gate gate) {
+    return RunReplaySteps(StepFor(seconds), gate, "replay game time to advance", RealTimeFor(seconds));
+}
+
+// The first step after a replay
+
+Routine ZELK_ReplayProbe::SampleRestore(Vector3 expectedPosition, Quaternion expectedRotation, std::optional<RestoreSample>& sample) {
+    const Finally disarm{[this] { onNextStep = nullptr; }};
+    sample.reset();
+    onNextStep = [&] {
+        RigidBody& body = *car->Rigid();
+        sample = {.position = body.Position(),
+                  .velocity = body.Velocity(),
+                  .angularVelocity = body.AngularVelocity(),
+                  .rotation = body.Rotation(),
+                  .gear = GearOf(*car)};
+        body.SetPosition(expectedPosition);
+        body.SetRotation(expectedRotation);
+        sample->apiRoundTripPosition = body.Position();
+        sample->apiRoundTripRotation = body.Rotation();
+    };
+    for (const Timer timer; !sample && timer.Elapsed() < kRestoreSampleTimeout;) co_await NextFrame();
+}
+
+void ZELK_ReplayProbe::OnPhysicsStep() {
+    if (onNextStep && car && car->Rigid()) std::exchange(onNextStep, nullptr)();
+}

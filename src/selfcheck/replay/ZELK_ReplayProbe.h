@@ -1,0 +1,121 @@
+// Judges the replay system in the running game: it drives the player's vehicle, replays the drive and grades what it sees.
+// The probe itself is the harness: the run, its report and waits that cannot hang. The gates come in families, each a source of its
+// own (ZELK_ReplayGates.h). What a gate changes it notes in a ZELK_Undo among its locals, so it is put back however the run ends.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <span>
+
+#include "engine/math/Rotation.h"
+#include "selfcheck/ZELK_Probe.h"
+
+class ZELK_CarController;
+class ZELK_ReplayDirector;
+class ZELK_Undo;
+
+class ZELK_ReplayProbe : public ZELK_Probe {
+public:
+    using Gates = engine::Routine(ZELK_ReplayProbe&);
+    using Section = Gates*;
+
+    struct Gate {
+        const char* name;
+        const char* whatFails;  // what a failure points to
+    };
+    struct GateResult {
+        std::string name;
+        bool pass = false;
+        std::string detail, whatFails;
+        bool provoked = true;  // false: its situation did not arise
+
+        ENGINE_FIELDS(name, pass, detail, whatFails, provoked)
+    };
+    struct Metric {
+        std::string name, value;
+
+        ENGINE_FIELDS(name, value)
+    };
+    struct ProbeReport {
+        bool allPass = true;
+        bool directorProvisionedByProbe = false;
+        std::string vehicle;
+        float fixedDeltaTime = 0;  // s
+        std::vector<GateResult> checks;
+        std::vector<Metric> metrics;
+
+        ENGINE_FIELDS(allPass, directorProvisionedByProbe, vehicle, fixedDeltaTime, checks, metrics)
+    };
+
+    // The vehicle as the first physics step after a replay finds it
+    struct RestoreSample {
+        engine::Vector3 position, velocity, angularVelocity;
+        engine::Quaternion rotation;
+        int gear = 0;
+        engine::Vector3 apiRoundTripPosition;  // the expected pose, written to the body and read back: the rounding of physics
+        engine::Quaternion apiRoundTripRotation;
+    };
+
+    static constexpr float REPLAY_STEP_TIMEOUT = 2;  // s of real time without a physics step
+    inline static float BudgetOverrideMB = -1;       // above 0: the director's budget for damage snapshots during a run
+
+    std::string reportLabel;  // the end of the report's file name
+    ProbeReport report;       // of the run so far
+    engine::Ref<ZELK_CarController> car;
+    engine::Ref<ZELK_ReplayDirector> director;
+
+    // Recording. After a gate has timed out, its verdict is added to that failure.
+
+    template <class... Pieces>
+    void Check(const Gate& gate, bool pass, const Pieces&... detail) {
+        Grade({gate.name, pass, ZELK_BenchText::Join(detail...), gate.whatFails});
+    }
+    template <class... Pieces>
+    void CheckNotProvoked(const Gate& gate, const Pieces&... detail) {
+        Grade({gate.name, true, ZELK_BenchText::Join(detail...), gate.whatFails, false});
+    }
+    template <class... Pieces>
+    void AddMetric(std::string_view name, const Pieces&... value) {
+        Measure({std::string(name), ZELK_BenchText::Join(value...)});
+    }
+    bool TimedOut(const Gate& gate) const { return waitTimeouts.contains(gate.name); }
+
+    // Waits, all bounded in real time. One that runs out fails its gate, whose later waits then end at once.
+    // `steps` is a routine that waits for physics steps.
+
+    engine::Routine WaitForReplayStep(Gate gate, const char* waitingFor);
+    engine::Routine RunReplaySteps(engine::Routine steps, Gate gate, const char* waitingFor, float timeout);
+    engine::Routine RunSteps(engine::Routine steps, float atMost);  // of no gate: running out records nothing
+    engine::Routine WaitGameSeconds(float seconds);
+    engine::Routine WaitGameSeconds(float seconds, Gate gate);
+
+    // To be awaited right after a replay was stopped. The sample stays empty when no step comes.
+    engine::Routine SampleRestore(engine::Vector3 expectedPosition, engine::Quaternion expectedRotation,
+                                  std::optional<RestoreSample>& sample);
+
+    void OnPhysicsStep() override;
+
+protected:
+    engine::Routine RunAllRoutine() override;
+    engine::Routine Run(std::span<const Section> sections);  // prologue, these in turn, restore, report
+
+private:
+    struct ReplayStepWait {
+        Timer lastProgress;
+        bool completed = false;
+    };
+
+    bool TakeCar();
+    void DisableAIForRun(ZELK_Undo& undo);
+    void EnsureDirector(ZELK_Undo& undo);
+    void EndWhatIsShown();
+    void WriteReport();
+
+    void Grade(GateResult result);
+    void Measure(Metric metric);
+    void RecordWaitTimeout(const Gate& gate, const char* waitingFor, float seconds);
+    static engine::Routine AdvanceReplaySteps(engine::Routine steps, ReplayStepWait& wait);
+
+    std::map<std::string, std::size_t> waitTimeouts;  // by gate: its place among the checks
+    std::function<void()> onNextStep;
+};
