@@ -30,11 +30,13 @@ DrivenHinge::DrivenHinge(SceneObject& object)
 // Asked for each time: a repair may have made a new one.
 Joint& DrivenHinge::Joint() const { return *part->Joint(); }
 
-float DrivenHinge::WiderLimit(const engine::Joint& joint) { return std::abs(joint.lowX) > std::abs(joint.highX) ? joint.lowX : joint.highX; }
+float DrivenHinge::WiderLimit(const engine::Joint& joint) {
+    return std::abs(joint.lowX) > std::abs(joint.highX) ? joint.lowX : joint.highX;
+}
 
 bool DrivenHinge::CanOperate() const {
-    return part && body && chassis && part->ActiveAndEnabled() && !part->Broken() && part->strength > static_cast<float>(part->loosePoint) &&
-           part->Joint() && Joint().Connected() == chassis.get();
+    return part && body && chassis && part->ActiveAndEnabled() && !part->Broken() &&
+           part->strength > static_cast<float>(part->loosePoint) && part->Joint() && Joint().Connected() == chassis.get();
 }
 
 float DrivenHinge::Angle() const { return body && chassis ? AngleBetween(chassis->Rotation() * closedRotation, body->Rotation()) : 0; }

@@ -56,7 +56,8 @@ void MinibusRouteChallenge::ResetRoute() {
 
 void MinibusRouteChallenge::Retry() {
     if (ZELK::IsReplayActive() || !vehicle || !vehicle->Host().InScene() || !vehicle->Rigid()) return;
-    ZELK::Transport(vehicle.get(), retryPoint ? retryPoint->Position() : startPosition, retryPoint ? retryPoint->Rotation() : startRotation, true);
+    ZELK::Transport(vehicle.get(), retryPoint ? retryPoint->Position() : startPosition, retryPoint ? retryPoint->Rotation() : startRotation,
+                    true);
     ResetRoute();
 }
 
@@ -81,15 +82,14 @@ void MinibusRouteChallenge::WarnAboutSetup() const {
         else if (IsListedBefore(i)) warn("Stops lists '" + stop->Host().name + "' more than once. Assign each stop once.");
         else if (!stop->Contains(stop->Host().Position(), stop->Host().Rotation(), Footprint()))
             warn("stop '" + stop->StopName() + "' is smaller than Vehicle Footprint (" + ToText(Footprint().x, "0.##") + " x " +
-                 ToText(Footprint().y, "0.##") + " m). Increase Size X and Z on the stop, or set Vehicle Footprint to the vehicle width and length.");
+                 ToText(Footprint().y, "0.##") +
+                 " m). Increase Size X and Z on the stop, or set Vehicle Footprint to the vehicle width and length.");
     }
 }
 
 void MinibusRouteChallenge::WarnAboutVehicle() const {
-    if (!vehicle)
-        WarnOfSetUp(kLabel, *this, kNoVehicle);
-    else if (!vehicle->Host().InScene())
-        WarnOfSetUp(kLabel, *this, kTemplateVehicle);
+    if (!vehicle) WarnOfSetUp(kLabel, *this, kNoVehicle);
+    else if (!vehicle->Host().InScene()) WarnOfSetUp(kLabel, *this, kTemplateVehicle);
 }
 
 // The step

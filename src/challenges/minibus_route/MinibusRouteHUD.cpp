@@ -59,7 +59,8 @@ std::string MinibusRouteHUD::HeadLine() const {
             break;
         case AlignForward: return "FACE THE BAY ARROW";
         case StopVehicle: return "STOP INSIDE THE BAY";
-        case Boarding: return "BOARDING  " + ToText(challenge->DwellSeconds(), "F1") + " / " + ToText(challenge->DwellDuration(), "F1") + " s";
+        case Boarding:
+            return "BOARDING  " + ToText(challenge->DwellSeconds(), "F1") + " / " + ToText(challenge->DwellDuration(), "F1") + " s";
         case Complete: return "ROUTE COMPLETE  -  SELECT RETRY";
         case Unavailable: break;
     }

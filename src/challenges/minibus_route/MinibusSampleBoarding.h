@@ -14,7 +14,7 @@ class MinibusSampleBoarding : public engine::Component {
 public:
     static constexpr int kExecutionOrder = 100;
 
-    static constexpr float DoorOpeningTime = 0.6f, DoorClosingTime = 1.15f, PassengerInterval = 0.9f;  // s
+    static constexpr float DoorOpeningTime = 0.6f, DoorClosingTime = 1.15f, PassengerInterval = 0.9f;                    // s
     static constexpr engine::Vector3 Seats[]{{-0.55f, -0.133f, -1.54f}, {0.55f, -0.133f, -1.54f}, {0, -0.133f, -1.54f},  // m in the bus
                                              {-0.55f, -0.133f, -0.56f}, {0.55f, -0.133f, -0.56f}, {0, -0.133f, -0.56f},
                                              {0.55f, -0.133f, 0.68f}};

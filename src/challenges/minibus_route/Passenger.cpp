@@ -33,7 +33,8 @@ Passenger::Passenger(SceneObject& parent, std::string name, PassengerStyle style
 
 Vector3 Passenger::CurbPoint(const SceneObject& bay, int index, bool arrived) {
     const auto place = static_cast<float>(index);
-    return AtHeight(bay.PointToWorld(arrived ? Vector3(4.18f, 0, 0.15f + 0.77f * place) : Vector3(3.76f, 0, -1.9f - 0.72f * place)), kCurbHeight);
+    return AtHeight(bay.PointToWorld(arrived ? Vector3(4.18f, 0, 0.15f + 0.77f * place) : Vector3(3.76f, 0, -1.9f - 0.72f * place)),
+                    kCurbHeight);
 }
 
 Vector3 Passenger::RoadPoint(const SceneObject& vehicle, float x, float z) { return AtHeight(vehicle.PointToWorld({x, 0, z}), RoadHeight); }

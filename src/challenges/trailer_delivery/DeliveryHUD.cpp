@@ -51,7 +51,8 @@ std::string DeliveryHUD::Words() const {
         case EnterBay: return "Reverse until the trailer is fully inside the bay.";
         case Align: return "Point the trailer front in the bay's marked direction.";
         case Stop: return "Stop both the tow car and trailer.";
-        case Hold: return "Hold position   " + ToText(displayedHoldTenths / 10.0, "0.0") + " / " + ToText(challenge->holdDuration, "0.##") + " s";
+        case Hold:
+            return "Hold position   " + ToText(displayedHoldTenths / 10.0, "0.0") + " / " + ToText(challenge->holdDuration, "0.##") + " s";
         case Complete: return "DELIVERY COMPLETE";
         default: return "Ready for delivery";
     }

@@ -14,8 +14,8 @@ constexpr std::string_view kLabel = "Vehicle Inspection Hinge";
 
 bool IsShutHinge(const Joint& joint) {
     constexpr auto kLocked = Joint::Motion::Locked;
-    return joint.Connected() && !joint.inWorldSpace && joint.angularX == kLocked && joint.angularY == kLocked && joint.angularZ == kLocked &&
-           joint.lowX <= 0 && joint.highX >= 0 && !NearlyEqual(DrivenHinge::WiderLimit(joint), 0.0f);
+    return joint.Connected() && !joint.inWorldSpace && joint.angularX == kLocked && joint.angularY == kLocked &&
+           joint.angularZ == kLocked && joint.lowX <= 0 && joint.highX >= 0 && !NearlyEqual(DrivenHinge::WiderLimit(joint), 0.0f);
 }
 
 }

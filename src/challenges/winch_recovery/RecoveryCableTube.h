@@ -18,7 +18,7 @@ namespace QuorvanGames::Wendmoor::WinchRecovery {
 // A round tube along a line. Its rings are turned by parallel transport (Bishop 1975), so that it never twists.
 class RecoveryCableTube {
 public:
-    static constexpr int Sides = 12, RingVertices = Sides + 1;  // the first once more, for the texture's seam
+    static constexpr int Sides = 12, RingVertices = Sides + 1;       // the first once more, for the texture's seam
     static constexpr float Radius = 0.025f, TextureRepeat = 0.157f;  // m
 
     explicit RecoveryCableTube(engine::MeshVisual& visual);

@@ -64,10 +64,9 @@ std::string WinchRecoveryEquipment::FindProblem() const {
         return "the vehicle also has " + std::string(TypeName(typeid(*other))) +
                ". Remove one of the two winch components. This winch stays disabled.";
 
-    const std::pair<const char*, const SceneObject*> parts[]{{"Boom", boom.get()},       {"Underlift", underlift.get()},
-                                                             {"Drum", drum.get()},       {"Barrel", barrel.get()},
-                                                             {"Rod", rod.get()},         {"Base Pin", basePin.get()},
-                                                             {"Boom Pin", boomPin.get()}};
+    const std::pair<const char*, const SceneObject*> parts[]{
+        {"Boom", boom.get()}, {"Underlift", underlift.get()}, {"Drum", drum.get()},       {"Barrel", barrel.get()},
+        {"Rod", rod.get()},   {"Base Pin", basePin.get()},    {"Boom Pin", boomPin.get()}};
     std::string missing;
     for (const auto& [label, part] : parts)
         if (!part) missing += (missing.empty() ? "" : ", ") + std::string(label);
@@ -230,7 +229,8 @@ void WinchRecoveryEquipment::RequestEnginePower(float command, float tension) co
     constexpr float kFreeRPM = 1600, kFullPullRPM = 1900, kFreeLoad = 0.6f;
     ZELK_Engine* const motor = car ? car->Engine() : nullptr;
     if (!motor || !motor->ActiveAndEnabled()) return;
-    motor->RequestAuxiliaryPower(Mix(motor->minEngineRPM, Mix(kFreeRPM, kFullPullRPM, tension), command), command * Mix(kFreeLoad, 1, tension));
+    motor->RequestAuxiliaryPower(Mix(motor->minEngineRPM, Mix(kFreeRPM, kFullPullRPM, tension), command),
+                                 command * Mix(kFreeLoad, 1, tension));
 }
 
 // The frame

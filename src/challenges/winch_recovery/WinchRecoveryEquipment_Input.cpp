@@ -36,8 +36,8 @@ bool PressedNow(const InputAction* action) { return action && action->PressedNow
 }
 
 bool WinchRecoveryEquipment::CanUsePlayerControls() const {
-    return ActiveAndEnabled() && car && car->IsControllableByPlayer() && ZELK_SceneManager::Instance().activePlayerVehicle.get() == car.get() &&
-           IsPlayerFreeToWinch();
+    return ActiveAndEnabled() && car && car->IsControllableByPlayer() &&
+           ZELK_SceneManager::Instance().activePlayerVehicle.get() == car.get() && IsPlayerFreeToWinch();
 }
 
 void WinchRecoveryEquipment::ListenToActions() {

@@ -51,8 +51,9 @@ std::string WinchRecoveryHud::Instruction() const {
         return WendmoorTaskNotification::FormatFor(*status, words, color);
     };
     if (challenge->IsComplete())
-        return colored(challenge->IsHooked() ? "Load recovered. Select DETACH, then Retry." : "Load recovered. Select Retry to start again.",
-                       Outcome::Success);
+        return colored(
+            challenge->IsHooked() ? "Load recovered. Select DETACH, then Retry." : "Load recovered. Select Retry to start again.",
+            Outcome::Success);
     if (challenge->IsHooked()) return "Hold REEL IN until the sled crosses the line.";
     if (const WinchRecoveryEquipment* winch = challenge->equipment.get()) {
         if (winch->IsLoadInReach()) return "Hook in reach. Select ATTACH.";

@@ -63,7 +63,8 @@ void content::town::AddWarehouse(Course& course, float length, std::string_view 
     course.Block({0, kHeight / 2, kDepth / 2}, {length, kHeight, kDepth}, {0.78f, 0.8f, 0.8f, 1});
     course.batch.Box({0, kHeight, kDepth / 2}, {length + 0.6f, 0.8f, kDepth + 0.6f}, Course::kBlue);
     course.batch.Box({0, 4.7f, -0.8f}, {length, 0.2f, 1.6f}, Course::kBlue);
-    for (float x = -std::floor(length / kDockSpacing / 2 - 0.5f) * kDockSpacing; x < (length - kDockSpacing) / 2 + 0.1f; x += kDockSpacing) {
+    for (float x = -std::floor(length / kDockSpacing / 2 - 0.5f) * kDockSpacing; x < (length - kDockSpacing) / 2 + 0.1f;
+         x += kDockSpacing) {
         Face(course, {x, 2.1f}, {4, 4.2f}, Course::kBlack);
         for (float y = 0.4f; y < 3.8f; y += 0.55f) Face(course, {x, y}, {3.4f, 0.5f}, x == 0 ? middleDoor : Course::kSteel, 2);
         Face(course, {x, 6.2f}, {4.4f, 1.1f}, kPane);
@@ -76,7 +77,8 @@ void content::town::AddContainers(Course& course, int count, int seed) {
     std::minstd_rand chance(static_cast<unsigned>(seed) * 7919 + 1);
     for (int i = 0; i < count; ++i)
         for (auto level = static_cast<int>(chance() % 3); level >= 0; --level) {
-            const Vector3 center(2.6f * (static_cast<float>(i) - static_cast<float>(count - 1) / 2), kSize.y * (static_cast<float>(level) + 0.5f), kSize.z / 2);
+            const Vector3 center(2.6f * (static_cast<float>(i) - static_cast<float>(count - 1) / 2),
+                                 kSize.y * (static_cast<float>(level) + 0.5f), kSize.z / 2);
             const Color paint = kPaints[chance() % std::size(kPaints)];
             course.Block(center, kSize - 0.04f, paint);
             for (const float x : {-0.7f, -0.25f, 0.25f, 0.7f}) Face(course, {center.x + x, center.y}, {0.06f, 2.3f}, Course::kWhite);

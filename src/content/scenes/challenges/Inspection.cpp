@@ -79,7 +79,8 @@ void AddButtons(SceneObject& scene, VehicleInspectionCamera& camera, const Scene
 
     SceneObject& views = Card(screen, "Views", kLowerRight, kWidth);
     Label(views, "View", kCaption);
-    for (int i = 0; i < std::ssize(kViews); ++i) AddButton(views, kViews[i].name).clicked.Wire(camera, &VehicleInspectionCamera::ShowView, i);
+    for (int i = 0; i < std::ssize(kViews); ++i)
+        AddButton(views, kViews[i].name).clicked.Wire(camera, &VehicleInspectionCamera::ShowView, i);
 }
 
 void Build(SceneObject& scene) {

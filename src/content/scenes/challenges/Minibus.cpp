@@ -21,14 +21,16 @@ constexpr float kLane = 3.7f;                                                 //
 constexpr Vector3 kWays[]{kForward, kRight, {0, 0, -1}, {-1, 0, 0}};
 
 // The bus line, in the right lane
-constexpr Vector3 kLine[]{{kLane, 0, -85}, {kLane, 0, -kLane}, {kGrid + kLane, 0, -kLane}, {kGrid + kLane, 0, kGrid + kLane}, {40, 0, kGrid + kLane}};
+constexpr Vector3 kLine[]{
+    {kLane, 0, -85}, {kLane, 0, -kLane}, {kGrid + kLane, 0, -kLane}, {kGrid + kLane, 0, kGrid + kLane}, {40, 0, kGrid + kLane}};
 
 struct Stop {
     const char* name;
     Vector3 ground, forward;
     int passengers;
 };
-constexpr Stop kStops[]{{"Market", {kLane, 0, -45}, kForward, 3}, {"School", {55, 0, -kLane}, kRight, 2}, {"Station", kLine[4], kWays[3], 4}};
+constexpr Stop kStops[]{
+    {"Market", {kLane, 0, -45}, kForward, 3}, {"School", {55, 0, -kLane}, kRight, 2}, {"Station", kLine[4], kWays[3], 4}};
 
 // A pavement with lamps, and houses behind it. The frame is on the kerb.
 void AddStreetSide(Course& course, Vector3 kerb, Vector3 inward, float pavement, float houses, int seed) {

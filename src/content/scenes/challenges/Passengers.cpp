@@ -43,7 +43,8 @@ SceneObject& AddModel(SceneObject& parent, const Outfit& outfit) {
         const std::string which = side < 0 ? "Left " : "Right ";
         AddLimb(trunk, which + "Arm", {0.23f * side, 0.52f, 0}, outfit,
                 {{kJacket, {0, -0.24f, 0}, {0.1f, 0.58f, 0.11f}}, {kSkin, {0, -0.57f, 0}, {0.06f, 0.13f, 0.09f}}});
-        SceneObject& thigh = AddLimb(trunk, which + "Leg", {0.09f * side, 0, 0}, outfit, {{kTrousers, {0, -0.2f, 0}, {0.16f, 0.54f, 0.17f}}});
+        SceneObject& thigh =
+            AddLimb(trunk, which + "Leg", {0.09f * side, 0, 0}, outfit, {{kTrousers, {0, -0.2f, 0}, {0.16f, 0.54f, 0.17f}}});
         AddLimb(thigh, "Shin", {0, -0.42f, 0}, outfit,
                 {{kTrousers, {0, -0.18f, 0}, {0.12f, 0.48f, 0.13f}}, {kHair, {0, -0.42f, 0.05f}, {0.11f, 0.08f, 0.26f}}});
     }
@@ -87,7 +88,8 @@ std::vector<QuorvanGames::Wendmoor::MinibusRoute::PassengerStyle> content::AddPa
     constexpr Stance kSeated{0.56f, -6, {76, 76}, {-70, -70}, {24, 24}};
     const auto idle = MakeClip(3, {{}, {kHips, 2, {2, 2}, {}, {5, -2}}, {}});
     const auto walk = MakeClip(0.8f, {kLeftAhead, kRightPasses, kRightAhead, kLeftPasses, kLeftAhead});
-    const auto step = MakeClip(0.8f, {{}, {0.84f, 22, {90, 12}, {-85, -10}, {45, 20}}, {0.8f, 25, {40, 70}, {-35, -80}, {20, 40}}, kSeated});
+    const auto step =
+        MakeClip(0.8f, {{}, {0.84f, 22, {90, 12}, {-85, -10}, {45, 20}}, {0.8f, 25, {40, 70}, {-35, -80}, {20, 40}}, kSeated});
     const auto seated = MakeClip(0.3f, {{}, kSeated});
 
     constexpr Color kJackets[]{{0.8f, 0.16f, 0.12f, 1}, {0.95f, 0.74f, 0.14f, 1}, {0.16f, 0.42f, 0.74f, 1}, {0.22f, 0.55f, 0.32f, 1}};
@@ -97,7 +99,8 @@ std::vector<QuorvanGames::Wendmoor::MinibusRoute::PassengerStyle> content::AddPa
     wardrobe.SetActive(false);
     std::vector<QuorvanGames::Wendmoor::MinibusRoute::PassengerStyle> styles;
     for (std::size_t i = 0; i < std::size(kJackets); ++i) {
-        const Outfit outfit{{{.color = kJackets[i]}, {.color = {0.17f, 0.2f, 0.3f, 1}}, {.color = kSkins[i]}, {.color = {0.2f, 0.14f, 0.1f, 1}}}};
+        const Outfit outfit{
+            {{.color = kJackets[i]}, {.color = {0.17f, 0.2f, 0.3f, 1}}, {.color = kSkins[i]}, {.color = {0.2f, 0.14f, 0.1f, 1}}}};
         styles.push_back({&AddModel(wardrobe, outfit), idle, walk, step, seated, kScales[i]});
     }
     return styles;
