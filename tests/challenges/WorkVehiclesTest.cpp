@@ -41,7 +41,10 @@ public:
             user.Point(finger, held);
         }
     }
-    void Attach() { user.means == Means::Gamepad ? user.Tap("buttonEast") : user.Press("ATTACH"); }
+    void Attach() {
+        if (user.means == Means::Touch) user.Press("ATTACH");
+        else user.Tap(user.means == Means::Keys ? "g" : "buttonEast");
+    }
 
 private:
     TestUser user;
@@ -98,6 +101,29 @@ TEST(Winch, RecoversTheSledByEachDeviceButOnlyOnTheHook) {
     player.Hold({}, 1);
     EXPECT_FALSE(recovery.IsComplete());
     EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
+}
+
+TEST(Winch, LiftsItsBoomAndStallsAtItsGreatestPull) {
+    TestPlayer player("Winch");
+    auto& recovery = player.Find<WinchRecovery::WinchRecoveryChallenge>();
+    WinchRecovery::WinchRecoveryEquipment& winch = *recovery.equipment;
+    const auto work = [&](const char* key, float seconds) {
+        player.user.Hold(key, true);
+        player.world.RunSeconds(seconds);
+        player.user.Hold(key, false);
+    };
+    work("period", 2.5f);
+    EXPECT_GT(winch.CableOutlet()->Position().y, 4.5f);
+    EXPECT_LT(AngleBetween(-winch.barrel->Right(), winch.rod->Right()), 0.5f) << "the rod stays in its barrel";
+    work("comma", 2.5f);
+
+    recovery.load->mass = 1e6f;
+    player.Car().Rigid()->kinematic = true;
+    work("j", 11);
+    ASSERT_TRUE(winch.TryAttachWinchLoad());
+    work("u", 5);
+    EXPECT_EQ(winch.WinchTension(), winch.MaximumPull);
+    EXPECT_GT(winch.WinchLength(), 9);
 }
 
 TEST(TrailerDelivery, CountsOnlyAnUnbrokenHoldAfterLeavingTheBay) {

@@ -101,7 +101,6 @@ TEST(Vehicles, HaveBodiesThatAPhoneCanDraw) {
         Bounds bounds;
         vehicle->Host().Each<MeshVisual>(
             [&](const MeshVisual& visual) {
-                if (!visual.mesh) return;  // the winch makes its cable when it runs
                 for (int part = 0; part < visual.mesh->SubmeshCount(); ++part) triangles += visual.mesh->Triangles(part).size() / 3;
                 for (const Vector3& normal : visual.mesh->Normals()) ASSERT_NEAR(glm::length(normal), 1, 0.01f) << vehicle->Host().name;
                 bounds.Include(visual.WorldBounds());

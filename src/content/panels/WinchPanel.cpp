@@ -2,20 +2,23 @@
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/PanelKit.h"
 #include "engine/core/Screen.h"
+#include "engine/ui/Hotkey.h"
 #include "input/touch/ZELK_UIController.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 
 using namespace engine;
 using namespace content::kit;
 
-// In the lower left; on a phone above the steering. The keys are those of the winch's actions, so that the buttons show them.
+// In the lower left; on a phone above the steering. The buttons only show their keys: the winch's actions hear them.
 void content::AddWinchPanel(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud) {
     constexpr Vector2 kButton{194, kControl};
     constexpr float kAboveSteering = 216;
     SceneObject& buttons = Cells(hud, "Winch", 2, kButton);
     Pin(buttons, kLowerLeft, 2.0f * kButton + kGap, {kMargin, Screen::mobile ? kAboveSteering : kMargin});
     const auto add = [&](std::string_view words, std::string_view key) -> Button& {
-        return AddButton(buttons, words, {.look = Look::Glass, .keys = {.key = key}});
+        Button& button = AddButton(buttons, words, {.look = Look::Glass, .keys = {.key = key}});
+        button.Host().Get<Hotkey>()->key.clear();
+        return button;
     };
 
     auto& panel = dashboard.Host().Add<ZELK_UI_Winch>();

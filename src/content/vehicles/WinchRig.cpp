@@ -9,6 +9,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/render/DetailLevels.h"
 #include "engine/render/LineVisual.h"
+#include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 
 using namespace engine;
@@ -86,7 +87,7 @@ void AddCableAndHook(Equipment& rig, SceneObject& body) {
     SceneObject& cable = body.AddChild("Cable");
     rig.cable = &cable.Add<LineVisual>();
     rig.cable->SetEnabled(false);
-    rig.cableMesh = &Show(cable, nullptr, kRope);
+    rig.cableMesh = &Show(cable, std::make_shared<Mesh>(), kRope);
 
     constexpr Vector3 kHook[]{{0, 0, 0.1f}, {0, 0.07f, 0.02f}, {0, 0.08f, -0.06f}, {0, 0, -0.12f}, {0, -0.08f, -0.07f}, {0, -0.09f, 0.01f}};
     MeshBuilder mesh;
