@@ -21,7 +21,6 @@ public:
 
     const ZELK_FeatureLabContext& Context() const { return context; }
     const ZELK_FeatureLabEntries& Entries() const { return entries; }  // from OnCreate on
-    bool IsDiscarded() const { return discarded; }                     // the scene had a lab already: this one is about to go
 
     bool HasVehicle() const;
     bool HasDefaultFor(const std::string& entryId) const { return capturedDefaults.contains(entryId); }

@@ -81,7 +81,7 @@ TEST_F(Drift, GripScoresNothingAReplayStopsTheClockAndBadSettingsAreRefused) {
     player.Retry();
     player.Hold({.throttle = true}, 4);
     EXPECT_TRUE(player.Reads("Increase the slide.") && player.Reads("0 PTS   ×1   5")) << player.Screen();
-    player.user.Tap("p");
+    player.PlayReplay();
     const float left = drift.RemainingSeconds();
     player.Hold({}, 1);
     EXPECT_EQ(drift.RemainingSeconds(), left);

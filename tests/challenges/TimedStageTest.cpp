@@ -66,7 +66,7 @@ TEST_F(TimedStage, IsWonThenLostByAMissedGate) {
     DriveThrough(*stage.finishGate);
     EXPECT_TRUE(player.Reads("NEXT: CHECKPOINT 2")) << player.Screen();
 
-    player.user.Tap("p");
+    player.PlayReplay();
     const float stopped = stage.ElapsedSeconds();
     player.Hold({}, 1);
     EXPECT_EQ(stage.ElapsedSeconds(), stopped);

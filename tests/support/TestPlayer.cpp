@@ -9,6 +9,7 @@
 #include "content/scenes/Hub.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Text.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using namespace engine;
@@ -52,6 +53,13 @@ void TestPlayer::Hold(Keys keys, float seconds) {
 bool TestPlayer::Until(const std::function<bool()>& reached, const std::function<Keys()>& drive, float atMost) {
     for (int steps = RoundToInt(atMost / TestWorld::kStep); steps > 0 && !reached(); --steps) Step(drive());
     return reached();
+}
+
+void TestPlayer::PlayReplay() {
+    user.Tap("p");
+    ASSERT_TRUE(ZELK_ReplayDirector::IsActive());
+    ZELK_ReplayDirector::Current()->Seek(0);
+    ZELK_ReplayDirector::Current()->SetPaused(false);
 }
 
 void TestPlayer::Retry() {

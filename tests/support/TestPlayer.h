@@ -53,6 +53,7 @@ public:
     void Hold(Keys keys, float seconds);
     bool Until(const std::function<bool()>& reached, const std::function<Keys()>& drive, float atMost = 180);  // s; false: in vain
     void Retry();
+    void PlayReplay();  // from its start; it opens paused, when no clock could run anyway
 
     int SteerTo(engine::Vector3 point) const;                // allows for his lateness; also backwards
     Keys Towards(engine::Vector3 point, float speed) const;  // km/h; negative: backwards

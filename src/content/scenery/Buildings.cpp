@@ -20,8 +20,6 @@ namespace {
 constexpr Color kTiles{0.62f, 0.27f, 0.18f, 1}, kSlate{0.33f, 0.35f, 0.38f, 1}, kGlass{0.12f, 0.15f, 0.18f, 1},
     kPlanks{0.35f, 0.24f, 0.16f, 1};
 
-Color Shaded(Color color, float light) { return {Vector3(color) * light, color.a}; }
-
 struct House {
     Vector2 place;      // x and z, m
     float heading = 0;  // degrees
@@ -62,9 +60,9 @@ void AddHouse(SceneObject& scene, content::StaticBatch& batch, const content::La
                 color);
         };
         slope(kThick, -1, house.roof);
-        slope(0, 1, Shaded(house.roof, 0.5f));
+        slope(0, 1, content::Shaded(house.roof, 0.5f));
     }
-    batch.Box({half.x * 0.3f, top + 0.2f, half.z * 0.4f}, {0.6f, 1.6f, 0.6f}, Shaded(house.walls, 0.8f));
+    batch.Box({half.x * 0.3f, top + 0.2f, half.z * 0.4f}, {0.6f, 1.6f, 0.6f}, content::Shaded(house.walls, 0.8f));
 
     auto& solid = scene.AddChild("House").Add<engine::BoxCollider>();
     solid.Host().SetPosition(foot + engine::kUp * half.y);

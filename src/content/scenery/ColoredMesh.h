@@ -12,6 +12,8 @@ class Mesh;
 
 namespace content {
 
+inline engine::Color Shaded(engine::Color color, float light) { return {engine::Vector3(color) * light, color.a}; }
+
 // Collects corners with colours of their own, for the many still things that share one material.
 struct ColoredMesh {
     std::vector<engine::Vector3> positions, normals;

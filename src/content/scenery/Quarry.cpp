@@ -17,8 +17,6 @@ using content::Dice;
 
 namespace {
 
-Color Shaded(Color color, float factor) { return {Vector3(color) * factor, color.a}; }
-
 std::shared_ptr<Mesh> MeshOf(const std::vector<Vector3>& triangles) {
     std::vector<std::uint32_t> corners(triangles.size());
     std::iota(corners.begin(), corners.end(), 0u);

@@ -25,7 +25,6 @@ namespace {
 constexpr Gate kSetup{"setup",
                       "The scene has no active player vehicle — load ZELK_Scene_Blank_Prototype or spawn one before running the probe."};
 constexpr Gate kException{"exception", "A section ended with an error; the later ones did not run."};
-constexpr float kRestoreSampleTimeout = 5;  // s
 
 template <class... Pieces>
 void Say(const Pieces&... pieces) {
@@ -186,28 +185,4 @@ Routine ZELK_ReplayProbe::WaitGameSeconds(float seconds) { return RunSteps(StepF
 
 Routine ZELK_ReplayProbe::WaitGameSeconds(float seconds, Gate gate) {
     return RunReplaySteps(StepFor(seconds), gate, "replay game time to advance", RealTimeFor(seconds));
-}
-
-// The first step after a replay
-
-Routine ZELK_ReplayProbe::SampleRestore(Vector3 expectedPosition, Quaternion expectedRotation, std::optional<RestoreSample>& sample) {
-    const Finally disarm{[this] { onNextStep = nullptr; }};
-    sample.reset();
-    onNextStep = [&] {
-        RigidBody& body = *car->Rigid();
-        sample = {.position = body.Position(),
-                  .velocity = body.Velocity(),
-                  .angularVelocity = body.AngularVelocity(),
-                  .rotation = body.Rotation(),
-                  .gear = GearOf(*car)};
-        body.SetPosition(expectedPosition);
-        body.SetRotation(expectedRotation);
-        sample->apiRoundTripPosition = body.Position();
-        sample->apiRoundTripRotation = body.Rotation();
-    };
-    for (const Timer timer; !sample && timer.Elapsed() < kRestoreSampleTimeout;) co_await NextFrame();
-}
-
-void ZELK_ReplayProbe::OnPhysicsStep() {
-    if (onNextStep && car && car->Rigid()) std::exchange(onNextStep, nullptr)();
 }

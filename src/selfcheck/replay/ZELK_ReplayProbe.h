@@ -4,7 +4,6 @@
 #pragma once
 
 #include <map>
-#include <optional>
 #include <span>
 
 #include "engine/math/Rotation.h"
@@ -47,15 +46,6 @@ public:
         ENGINE_FIELDS(allPass, directorProvisionedByProbe, vehicle, fixedDeltaTime, checks, metrics)
     };
 
-    // The vehicle as the first physics step after a replay finds it
-    struct RestoreSample {
-        engine::Vector3 position, velocity, angularVelocity;
-        engine::Quaternion rotation;
-        int gear = 0;
-        engine::Vector3 apiRoundTripPosition;  // the expected pose, written to the body and read back: the rounding of physics
-        engine::Quaternion apiRoundTripRotation;
-    };
-
     static constexpr float REPLAY_STEP_TIMEOUT = 2;  // s of real time without a physics step
     inline static float BudgetOverrideMB = -1;       // above 0: the director's budget for damage snapshots during a run
 
@@ -89,12 +79,6 @@ public:
     engine::Routine WaitGameSeconds(float seconds);
     engine::Routine WaitGameSeconds(float seconds, Gate gate);
 
-    // To be awaited right after a replay was stopped. The sample stays empty when no step comes.
-    engine::Routine SampleRestore(engine::Vector3 expectedPosition, engine::Quaternion expectedRotation,
-                                  std::optional<RestoreSample>& sample);
-
-    void OnPhysicsStep() override;
-
 protected:
     engine::Routine RunAllRoutine() override;
     engine::Routine Run(std::span<const Section> sections);  // prologue, these in turn, restore, report
@@ -117,5 +101,4 @@ private:
     static engine::Routine AdvanceReplaySteps(engine::Routine steps, ReplayStepWait& wait);
 
     std::map<std::string, std::size_t> waitTimeouts;  // by gate: its place among the checks
-    std::function<void()> onNextStep;
 };
