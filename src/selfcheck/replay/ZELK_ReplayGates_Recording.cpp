@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "engine/core/Allocations.h"
 #include "engine/core/World.h"
 #include "engine/physics/Cube.h"
+#include "selfcheck/replay/ZELK_ReplayAllocations.h"
 #include "selfcheck/replay/ZELK_ReplayFixtures.h"
 #include "selfcheck/replay/ZELK_ReplayGates.h"
 #include "vehicle/ZELK.h"
@@ -28,11 +28,9 @@ constexpr Gate kPlayerRecorded{
     "The refresh does not evict a vehicle for the player when all slots are held, or spawning does not make the new one the player."};
 
 constexpr int RECORDING_MIN_FRAMES = 90;
-constexpr float PLAYER_SLOT_TIMEOUT = 2;                                                            // s
-constexpr int ALLOC_SAMPLE_STEPS = 2000, ALLOC_REFRESH_PASSES = 500, ALLOC_CONTROL_OBJECTS = 2000;  // in one frame
-constexpr int ALLOC_REPEATS = 5, ALLOC_BASELINE_FRAMES = 12;
-constexpr int ALLOC_TOLERANCE_BYTES = 1024;
-constexpr float PROP_CUBE_OFFSET = 8;  // m to the left
+constexpr float PLAYER_SLOT_TIMEOUT = 2;                              // s
+constexpr int ALLOC_SAMPLE_STEPS = 2000, ALLOC_REFRESH_PASSES = 500;  // in one frame
+constexpr float PROP_CUBE_OFFSET = 8;                                 // m to the left
 constexpr int kScratchFrames = 64, kScratchEvents = 64;
 
 Routine WaitFramesFor(float gameSeconds, float atMost) {
@@ -87,26 +85,10 @@ struct ScratchRecorder {
     ZELK_ReplayCapture capture;
 };
 
-// Bytes allocated in each of some frames. The least is free of what the rest of the game does now and then.
-struct FrameBytes {
-    template <class Work>
-    Routine Measure(int frames, Work work) {
-        for (int frame = 0; frame < frames; ++frame) {
-            work();
-            co_await NextFrame();
-            least = std::min(least, Allocations::LastFrame());
-            most = std::max(most, Allocations::LastFrame());
-        }
-    }
-    bool Zero(const FrameBytes& quiet) const { return least <= quiet.least + ALLOC_TOLERANCE_BYTES; }
-    float Each(const FrameBytes& quiet, int count) const { return static_cast<float>(least - quiet.least) / static_cast<float>(count); }
-    std::string Told(const FrameBytes& quiet, int count, const char* unit) const {
-        return Join(least, " B (", least - quiet.least, " B over floor min, ", F3(Each(quiet, count)), " B/", unit, ", zero=", Zero(quiet),
-                    ")");
-    }
-
-    std::int64_t least = std::numeric_limits<std::int64_t>::max(), most = std::numeric_limits<std::int64_t>::min();
-};
+std::string Told(const FrameBytes& work, const FrameBytes& quiet, int count, const char* unit) {
+    return Join(work.least, " B (", work.Over(quiet), " B over floor min, ", F3(work.Each(quiet, count)), " B/", unit,
+                ", zero=", work.Zero(quiet), ")");
+}
 
 Routine RunAllocGate(ZELK_ReplayProbe& probe) {
     if (!probe.director || !probe.director->Buffer()) co_return probe.Check(kAllocFree, false, "no director / buffer");
@@ -125,23 +107,19 @@ Routine RunAllocGate(ZELK_ReplayProbe& probe) {
     const int slot = scratch.capture.SlotOf(probe.car.get()), prop = scratch.PropIndex(propBody.get());
     const bool propSampled = scratch.Sampled(prop);
 
-    std::vector<std::unique_ptr<std::int64_t>> controlSink(ALLOC_CONTROL_OBJECTS);
-    FrameBytes quiet, control, samples, refreshes;
-    co_await ZELK_Probe::WaitFrames(2);
-    co_await quiet.Measure(ALLOC_BASELINE_FRAMES, [] {});
-    co_await control.Measure(ALLOC_REPEATS, [&controlSink] {
-        for (auto& object : controlSink) object = std::make_unique<std::int64_t>();
-    });
+    AllocationBaseline baseline;
+    FrameBytes samples, refreshes;
+    co_await baseline.Measure();
     co_await samples.Measure(ALLOC_REPEATS, [&scratch] { scratch.RunSampleSteps(ALLOC_SAMPLE_STEPS); });
     co_await refreshes.Measure(ALLOC_REPEATS, [&scratch] { scratch.RunRefreshPasses(ALLOC_REFRESH_PASSES); });
 
-    const float perObject = control.Each(quiet, ALLOC_CONTROL_OBJECTS);
-    const bool alive = perObject >= sizeof(std::int64_t);
-    probe.Check(kAllocFree, samples.Zero(quiet) && refreshes.Zero(quiet) && alive && slot >= 0 && propSampled,
-                "baselineFrame=", quiet.least, "..", quiet.most, " B; control(", ALLOC_CONTROL_OBJECTS, " objects)=", control.least,
-                " B -> ", F1(perObject), " B/object (instrumentAlive=", alive, "); recording(", ALLOC_SAMPLE_STEPS,
-                " BeginFrame+SampleEarly+SampleLate)=", samples.Told(quiet, ALLOC_SAMPLE_STEPS, "step"), "; refresh(", ALLOC_REFRESH_PASSES,
-                " RefreshParticipants+RefreshProps)=", refreshes.Told(quiet, ALLOC_REFRESH_PASSES, "pass"),
+    const FrameBytes& quiet = baseline.quiet;
+    probe.Check(kAllocFree, samples.Zero(quiet) && refreshes.Zero(quiet) && baseline.Alive() && slot >= 0 && propSampled,
+                "baselineFrame=", quiet.least, "..", quiet.most, " B; control(", ALLOC_CONTROL_OBJECTS,
+                " objects)=", baseline.control.least, " B -> ", F1(baseline.PerObject()), " B/object (instrumentAlive=", baseline.Alive(),
+                "); recording(", ALLOC_SAMPLE_STEPS,
+                " BeginFrame+SampleEarly+SampleLate)=", Told(samples, quiet, ALLOC_SAMPLE_STEPS, "step"), "; refresh(",
+                ALLOC_REFRESH_PASSES, " RefreshParticipants+RefreshProps)=", Told(refreshes, quiet, ALLOC_REFRESH_PASSES, "pass"),
                 "; rule: least amplified frame <= least quiet frame + ", ALLOC_TOLERANCE_BYTES, " B; playerScratchSlot=", slot,
                 " propIndex=", prop, " propSampled=", propSampled, " speed=", F1(probe.car->speed), "km/h");
 }
