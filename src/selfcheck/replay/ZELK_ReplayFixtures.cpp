@@ -30,15 +30,6 @@ Routine UntilStanding(ZELK_ReplayProbe& probe) {
     while (probe.car->absoluteSpeed() > kStandingKmh) co_await NextPhysicsStep();
 }
 
-SceneObject& BuildWallAhead(const SceneObject& car) {
-    const Vector3 ahead = NormalizedOrZero(ProjectOntoPlane(car.Forward(), kUp));
-    SceneObject& wall = MakeCube(World::Create("ZELK_ReplayProbe_ImpactWall"));
-    wall.SetLocalScale(kWallSize);
-    wall.SetPosition(car.Position() + ahead * WallImpact::WALL_DISTANCE + kUp * kWallLift);
-    wall.SetRotation(Facing(ahead));
-    return wall;
-}
-
 const ZELK_ReplayEvent* FirstDamagingImpact(const ZELK_ReplayBuffer& buffer, int slot, std::int64_t fromFrame) {
     for (int i = 0; i < buffer.EventCount(); ++i)
         if (const ZELK_ReplayEvent& event = buffer.EventAt(i); event.slot == slot && event.frame >= fromFrame && event.snapshotId >= 0)
@@ -75,6 +66,10 @@ std::array<Vector3, 8> WorldCorners(const Collider& collider) {
 
 }
 
+Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps) {
+    for (int i = 0; i < steps; ++i) co_await probe.WaitForReplayStep(gate, "a live physics step");
+}
+
 // Driving
 
 void Driver::Set(const ZELK_Inputs& inputs) {
@@ -95,12 +90,27 @@ Routine Settle(ZELK_ReplayProbe& probe, Driver& driver) {
     co_await probe.RunSteps(UntilStanding(probe), kSettleTimeout);
 }
 
+Routine HoldFor(ZELK_ReplayProbe& probe, float seconds) {
+    Driver driver(probe);
+    driver.SetHold();
+    co_await probe.WaitGameSeconds(seconds);
+}
+
+SceneObject& BuildWallAhead(const ZELK_CarController& vehicle, std::string name, Vector3 size, float distance) {
+    const Vector3 ahead = NormalizedOrZero(ProjectOntoPlane(vehicle.Host().Forward(), kUp));
+    SceneObject& wall = MakeCube(World::Create(std::move(name)));
+    wall.SetLocalScale(size);
+    wall.SetPosition(vehicle.Host().Position() + ahead * distance + kUp * kWallLift);
+    wall.SetRotation(Facing(ahead));
+    return wall;
+}
+
 Routine WallImpact::Drive(ZELK_ReplayProbe& probe, std::int64_t fromFrame, ZELK_Undo& wallOwner) {
     *this = {};
     Driver driver(probe);
     driver.SetHold();
     co_await probe.WaitGameSeconds(1);
-    wallOwner.Own(BuildWallAhead(probe.car->Host()));
+    wallOwner.Own(BuildWallAhead(*probe.car, "ZELK_ReplayProbe_ImpactWall", kWallSize, WALL_DISTANCE));
     co_await probe.RunSteps(RunUp(probe, driver, fromFrame, *this), kRunUpTimeout);
     driver.SetHold();
     co_await probe.WaitGameSeconds(1);

@@ -31,6 +31,12 @@ struct GameTimer {
     double start = engine::Time::Now();  // s
 };
 
+// Owns handlers of events: as a local of a routine, it takes them along however the routine ends.
+struct Listener : engine::Object {};
+
+inline bool ReadyToReplay(const ZELK_ReplayProbe& probe) { return probe.director && !ZELK_ReplayDirector::IsActive(); }
+engine::Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps);  // goes on within the last of them
+
 // Driving
 
 // Has the controls of the probe's vehicle for as long as it lives. What it sets stays set.
@@ -51,6 +57,10 @@ private:
 };
 
 engine::Routine Settle(ZELK_ReplayProbe& probe, Driver& driver);  // holds the vehicle until it stands
+engine::Routine HoldFor(ZELK_ReplayProbe& probe, float seconds);  // of game time; then it gives the controls back
+
+// Across the vehicle's way, its middle that many metres ahead and 1.5 m above the vehicle's
+engine::SceneObject& BuildWallAhead(const ZELK_CarController& vehicle, std::string name, engine::Vector3 size, float distance);
 
 // A drive into a wall that is built ahead, until a damaging impact is recorded
 struct WallImpact {
