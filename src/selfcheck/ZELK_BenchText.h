@@ -20,6 +20,8 @@ inline std::string F6(float value) { return engine::ToText(value, "F6"); }
 inline std::string F7(float value) { return engine::ToText(value, "F7"); }
 inline std::string F9(float value) { return engine::ToText(value, "F9"); }
 
+inline std::string G3(float value) { return engine::ToText(value, "G3"); }  // with so many significant digits
+inline std::string G4(float value) { return engine::ToText(value, "G4"); }
 inline std::string E3(float value) { return engine::ToText(value, "E3"); }    // 1.234E-003
 inline std::string Exact(float value) { return engine::ToText(value, "R"); }  // reads back to the same number
 

@@ -49,6 +49,12 @@ Routine RunUp(ZELK_ReplayProbe& probe, Driver& driver, std::int64_t fromFrame, W
     }
 }
 
+void StopAtRestore(Ref<ZELK_ReplayDirector> director, ZELK_Undo& undo) {
+    undo.Add([director] {
+        if (director) director->StopReplay();
+    });
+}
+
 // The corners of its own box where it has one, else of its bounds in the world
 std::array<Vector3, 8> WorldCorners(const Collider& collider) {
     const auto* box = dynamic_cast<const BoxCollider*>(&collider);
@@ -116,16 +122,24 @@ Routine WallImpact::Drive(ZELK_ReplayProbe& probe, std::int64_t fromFrame, ZELK_
     co_await probe.WaitGameSeconds(1);
 }
 
+ZELK_ReplayStartResult PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& clip, ZELK_Undo& undo) {
+    StopAtRestore(probe.director, undo);
+    return probe.director->PlayClip(clip);
+}
+
 ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo) {
-    undo.Add([director = probe.director] {
-        if (director) director->StopReplay();
-    });
+    StopAtRestore(probe.director, undo);
     return probe.director->StartReplay();
 }
 
 void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame) { director.Seek(director.Playback()->SecondsAt(frame)); }
 
 // Vehicles
+
+std::vector<Ref<ZELK_CarController>> AllVehicles() {
+    const auto* manager = World::Find<ZELK_SceneManager>();
+    return manager ? manager->allVehicles : std::vector<Ref<ZELK_CarController>>();
+}
 
 ZELK_CarController* PlayerVehicle() {
     const auto* manager = World::Find<ZELK_SceneManager>();
@@ -144,15 +158,16 @@ ZELK_CarController* FindDemoVehicle(std::string_view name) {
     return nullptr;
 }
 
-void PlaceBody(ZELK_CarController& vehicle, Vector3 position, Quaternion rotation) {
-    RigidBody& body = *vehicle.Rigid();
+void PlaceBody(RigidBody& body, Vector3 position, Quaternion rotation) {
     body.SetVelocity({});
     body.SetAngularVelocity({});
     body.SetPosition(position);
     body.SetRotation(rotation);
-    vehicle.Host().SetPosition(position);
-    vehicle.Host().SetRotation(rotation);
+    body.Host().SetPosition(position);
+    body.Host().SetRotation(rotation);
 }
+
+void PlaceBody(ZELK_CarController& vehicle, Vector3 position, Quaternion rotation) { PlaceBody(*vehicle.Rigid(), position, rotation); }
 
 Colliders GatherBodyColliders(const ZELK_CarController& vehicle) {
     Colliders found;
@@ -182,6 +197,10 @@ std::vector<float> CopyZones(ZELK_CarController& vehicle) {
 std::optional<float> DriftFrom(const ZELK_ReplayBuffer& buffer, std::int64_t frame, int slot, Vector3 position) {
     if (slot < 0 || !buffer.Contains(frame) || !buffer.Vehicle(frame, slot).Present()) return std::nullopt;
     return glm::distance(position, buffer.Vehicle(frame, slot).position) * kCentimetres;
+}
+
+float ComponentError(Quaternion a, Quaternion b) {
+    return std::max({std::abs(a.x - b.x), std::abs(a.y - b.y), std::abs(a.z - b.z), std::abs(a.w - b.w)});
 }
 
 // Texts

@@ -75,14 +75,18 @@ struct WallImpact {
     float speedAtImpact = 0;     // km/h
 };
 
-ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo);  // the restore stops it
+// The restore stops what these two start.
+ZELK_ReplayStartResult PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& clip, ZELK_Undo& undo);
+ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo);
 void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame);
 
 // Vehicles
 
+std::vector<engine::Ref<ZELK_CarController>> AllVehicles();  // that are registered
 ZELK_CarController* PlayerVehicle();
 ZELK_CarController* PrototypeTemplate(const ZELK_ReplayProbe& probe);  // else the probe's own vehicle
 ZELK_CarController* FindDemoVehicle(std::string_view name);
+void PlaceBody(engine::RigidBody& body, engine::Vector3 position, engine::Quaternion rotation);
 void PlaceBody(ZELK_CarController& vehicle, engine::Vector3 position, engine::Quaternion rotation);  // at rest
 Colliders GatherBodyColliders(const ZELK_CarController& vehicle);
 float HalfWidth(const ZELK_CarController& vehicle, const Colliders& colliders);  // m
@@ -91,6 +95,19 @@ std::vector<float> CopyZones(ZELK_CarController& vehicle);  // their health; non
 
 // How far a replayed body is from where the recording has it in that frame, in cm. None: not recorded.
 std::optional<float> DriftFrom(const ZELK_ReplayBuffer& buffer, std::int64_t frame, int slot, engine::Vector3 position);
+float ComponentError(engine::Quaternion a, engine::Quaternion b);  // the largest of the four; q and -q differ
+
+// Of a check with several findings: all must hold, and their texts are joined by bars.
+struct Verdict {
+    template <class... Pieces>
+    void Add(bool holds, const Pieces&... pieces) {
+        pass &= holds;
+        detail += Join(detail.empty() ? "" : " | ", pieces...);
+    }
+
+    bool pass = true;
+    std::string detail;
+};
 
 // Texts
 
