@@ -23,14 +23,17 @@ struct ProbeReport {
 
 }
 
-void ZELK_Probe::RunAll() {
-    if (!Running() && ActiveAndEnabled()) run = StartRoutine(Supervise());
+void ZELK_Probe::RunAll() { Start(RunAllRoutine()); }
+
+void ZELK_Probe::Start(Routine routine) {
+    if (Running()) Log::Warning(Join(Name(), ": a run is in progress; the second start is ignored."));
+    else if (ActiveAndEnabled()) run = StartRoutine(Supervise(std::move(routine)));
 }
 
-Routine ZELK_Probe::Supervise() {
+Routine ZELK_Probe::Supervise(Routine routine) {
     results.clear();
     finished = false;
-    co_await RunAllRoutine();
+    co_await std::move(routine);
     finished = true;
 }
 

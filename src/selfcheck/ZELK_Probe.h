@@ -54,7 +54,7 @@ public:
     std::vector<CheckResult> results;  // of the last run, as they were recorded
     bool finished = false;             // it reached its end
 
-    void RunAll();  // does nothing during a run
+    void RunAll();
     bool Running() const { return run.Running(); }
 
     // Records a check and logs its line. The pieces of the detail are joined as ZELK_BenchText does.
@@ -78,6 +78,7 @@ public:
 
 protected:
     virtual engine::Routine RunAllRoutine() = 0;
+    void Start(engine::Routine routine);  // as the probe's one run; during a run it is refused with a warning
 
     // Runs the sections, then writes the report. An exception is a failed check of that report, and is passed on.
     engine::Routine Reported(engine::Routine sections);
@@ -87,7 +88,7 @@ protected:
 private:
     std::string Name() const;
     void Record(CheckResult result);
-    engine::Routine Supervise();
+    engine::Routine Supervise(engine::Routine routine);
 
     engine::RoutineHandle run;
 };

@@ -32,7 +32,7 @@ void content::AddScenes() {
     engine::Scenes::Add(kNightDrive, &BuildNightDrive);
     AddDemoScenes();
     AddDamageCheck();
-    AddReplayCheck();
+    AddReplayChecks();
     AddDrivingChecks();
     AddCameraAndSoundChecks();
     AddFeatureLabCheck();

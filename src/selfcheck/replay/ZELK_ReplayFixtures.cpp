@@ -10,6 +10,8 @@
 #include "engine/physics/MeshCollider.h"
 #include "engine/render/Mesh.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "vehicle/settings/ZELK_PrototypeContent.h"
@@ -20,6 +22,11 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
+constexpr float kLeadInSeconds = 1.5f;
+constexpr float kLowestTop = 1.5f;               // m above a vehicle's origin
+constexpr Vector3 kBoxSize{0.8f, 0.5f, 0.8f};    // m
+constexpr float kBoxMass = 3000;                 // kg
+constexpr float kBoxAhead = 1.2f, kBoxFall = 4;  // m
 constexpr float kStandingKmh = 1;
 constexpr float kSettleTimeout = 8;                      // s
 constexpr Vector3 kWallSize{14, 4, 1};                   // m
@@ -42,10 +49,15 @@ Routine RunUp(ZELK_ReplayProbe& probe, Driver& driver, std::int64_t fromFrame, W
     co_await ZELK_Probe::WaitSteps(2);
     for (const GameTimer timer; !impact.EventFound() && timer.Elapsed() < kRunUpSeconds;) {
         const float speed = probe.car->absoluteSpeed();
+        impact.peakSpeed = std::max(impact.peakSpeed, speed);
         driver.Set({.throttleInput = speed < WallImpact::WALL_TARGET_KMH ? 1.f : 0.f});
         co_await NextPhysicsStep();
-        if (const ZELK_ReplayEvent* event = FirstDamagingImpact(*probe.director->Buffer(), slot, fromFrame))
-            impact = {event->frame, probe.director->Capture()->GetSnapshot(event->snapshotId) != nullptr, speed};
+        if (const ZELK_ReplayEvent* event = FirstDamagingImpact(*probe.director->Buffer(), slot, fromFrame)) {
+            impact.eventFrame = event->frame;
+            impact.snapshotId = event->snapshotId;
+            impact.snapshotFound = probe.director->Capture()->GetSnapshot(event->snapshotId) != nullptr;
+            impact.speedAtImpact = speed;
+        }
     }
 }
 
@@ -75,6 +87,8 @@ std::array<Vector3, 8> WorldCorners(const Collider& collider) {
 Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps) {
     for (int i = 0; i < steps; ++i) co_await probe.WaitForReplayStep(gate, "a live physics step");
 }
+
+Routine LeadIn(ZELK_ReplayProbe& probe) { return probe.WaitGameSeconds(kLeadInSeconds); }
 
 // Driving
 
@@ -112,11 +126,12 @@ SceneObject& BuildWallAhead(const ZELK_CarController& vehicle, std::string name,
 }
 
 Routine WallImpact::Drive(ZELK_ReplayProbe& probe, std::int64_t fromFrame, ZELK_Undo& wallOwner) {
-    *this = {};
+    *this = {.wall = wall};
     Driver driver(probe);
     driver.SetHold();
     co_await probe.WaitGameSeconds(1);
-    wallOwner.Own(BuildWallAhead(*probe.car, "ZELK_ReplayProbe_ImpactWall", kWallSize, WALL_DISTANCE));
+    World::Destroy(wall);
+    wall = &wallOwner.Own(BuildWallAhead(*probe.car, "ZELK_ReplayProbe_ImpactWall", kWallSize, WALL_DISTANCE));
     co_await probe.RunSteps(RunUp(probe, driver, fromFrame, *this), kRunUpTimeout);
     driver.SetHold();
     co_await probe.WaitGameSeconds(1);
@@ -127,12 +142,30 @@ ZELK_ReplayStartResult PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& 
     return probe.director->PlayClip(clip);
 }
 
+ImpactCounter::ImpactCounter(const ZELK_CarController& counted, int& count) {
+    ZELK_Events::OnZELKCollisionEnter.Add(*this, [&](ZELK_CarController& vehicle, const Collision&) { count += &vehicle == &counted; });
+}
+
 ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo) {
     StopAtRestore(probe.director, undo);
     return probe.director->StartReplay();
 }
 
 void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame) { director.Seek(director.Playback()->SecondsAt(frame)); }
+
+Routine RestoreSample::Take(ZELK_ReplayProbe& probe, ZELK_ReplayProbe::Pose expected, float atMost) {
+    *this = {};
+    ZELK_Undo undo;
+    undo.Set(probe, &ZELK_ReplayProbe::stepHook, [&] {
+        if (sampled || !probe.car || !probe.car->Rigid()) return;
+        RigidBody& body = *probe.car->Rigid();
+        *this = {true, body.Position(), body.Velocity(), body.AngularVelocity(), body.Rotation(), GearOf(*probe.car)};
+        body.SetPosition(expected.position);
+        body.SetRotation(expected.rotation);
+        apiRoundTrip = {body.Position(), body.Rotation()};
+    });
+    for (const Timer timer; !sampled && timer.Elapsed() < atMost;) co_await NextFrame();
+}
 
 // Vehicles
 
@@ -178,6 +211,33 @@ Colliders GatherBodyColliders(const ZELK_CarController& vehicle) {
     return found;
 }
 
+Collider* FirstBodyCollider(const SceneObject& root) {
+    Collider* first = nullptr;
+    root.Each<Collider>([&first](Collider& collider) {
+        if (!first && collider.Enabled() && !collider.trigger) first = &collider;
+    });
+    return first;
+}
+
+float TopOf(const ZELK_CarController& vehicle) {
+    float top = vehicle.Host().Position().y + kLowestTop;
+    vehicle.Host().Each<Collider>([&top](const Collider& collider) {
+        const Bounds bounds = collider.WorldBounds();
+        if (!collider.trigger) top = std::max(top, bounds.Center().y + bounds.Half().y);
+    });
+    return top;
+}
+
+SceneObject& SpawnDropBox(const ZELK_CarController& vehicle, ZELK_Undo& owner) {
+    Vector3 position = vehicle.Host().Position() + vehicle.Host().Forward() * kBoxAhead;
+    position.y = TopOf(vehicle) + kBoxFall;
+    SceneObject& box = owner.Own(MakeCube(World::Create("ZELK_ReplayProbe_DropBox")));
+    box.SetLocalScale(kBoxSize);
+    box.SetPosition(position);
+    box.Add<RigidBody>().mass = kBoxMass;
+    return box;
+}
+
 float HalfWidth(const ZELK_CarController& vehicle, const Colliders& colliders) {
     float widest = 0;
     for (const auto& collider : colliders)
@@ -204,6 +264,11 @@ float ComponentError(Quaternion a, Quaternion b) {
 }
 
 // Texts
+
+std::string DescribeDrivetrain(const ZELK_CarController& vehicle) {
+    const auto* differential = vehicle.Host().FindBelow<ZELK_Differential>(Inactive::Include);
+    return differential ? Join(differential->differentialType, "/", NameOf(differential)) : "unknown";
+}
 
 std::string NameOf(const Component* component, const char* absent) { return component ? component->Host().name : absent; }
 

@@ -1,10 +1,13 @@
 // What the families of gates arrange their scenes with.
 #pragma once
 
+#include <bit>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "engine/core/Log.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
@@ -36,6 +39,10 @@ struct Listener : engine::Object {};
 
 inline bool ReadyToReplay(const ZELK_ReplayProbe& probe) { return probe.director && !ZELK_ReplayDirector::IsActive(); }
 engine::Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps);  // goes on within the last of them
+
+inline std::int32_t FloatBits(float value) { return std::bit_cast<std::int32_t>(value); }  // for comparisons bit by bit
+
+engine::Routine LeadIn(ZELK_ReplayProbe& probe);  // the first section of a short run: something to replay gets recorded
 
 // Driving
 
@@ -71,14 +78,32 @@ struct WallImpact {
     bool EventFound() const { return eventFrame >= 0; }
 
     std::int64_t eventFrame = -1;
-    bool snapshotFound = false;  // the capture holds the damage from before it
-    float speedAtImpact = 0;     // km/h
+    int snapshotId = -1;
+    bool snapshotFound = false;              // the capture holds the damage from before it
+    float speedAtImpact = 0, peakSpeed = 0;  // km/h
+    engine::Ref<engine::SceneObject> wall;   // a further drive replaces it
+};
+
+// Adds the vehicle's live collisions to the count for as long as it lives.
+struct ImpactCounter : engine::Object {
+    ImpactCounter(const ZELK_CarController& counted, int& count);
 };
 
 // The restore stops what these two start.
 ZELK_ReplayStartResult PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& clip, ZELK_Undo& undo);
 ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo);
 void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame);
+
+// The probe's vehicle in the first physics step after a replay was stopped
+struct RestoreSample {
+    engine::Routine Take(ZELK_ReplayProbe& probe, ZELK_ReplayProbe::Pose expected, float atMost);  // s of real time
+
+    bool sampled = false;
+    engine::Vector3 position, velocity, angularVelocity;
+    engine::Quaternion rotation;
+    int gear = 0;
+    ZELK_ReplayProbe::Pose apiRoundTrip;  // the expected pose, written into the body and read back: the engine's own rounding
+};
 
 // Vehicles
 
@@ -89,7 +114,10 @@ ZELK_CarController* FindDemoVehicle(std::string_view name);
 void PlaceBody(engine::RigidBody& body, engine::Vector3 position, engine::Quaternion rotation);
 void PlaceBody(ZELK_CarController& vehicle, engine::Vector3 position, engine::Quaternion rotation);  // at rest
 Colliders GatherBodyColliders(const ZELK_CarController& vehicle);
-float HalfWidth(const ZELK_CarController& vehicle, const Colliders& colliders);  // m
+engine::Collider* FirstBodyCollider(const engine::SceneObject& root);                    // that is in use
+float HalfWidth(const ZELK_CarController& vehicle, const Colliders& colliders);          // m
+float TopOf(const ZELK_CarController& vehicle);                                          // m, world
+engine::SceneObject& SpawnDropBox(const ZELK_CarController& vehicle, ZELK_Undo& owner);  // three tonnes, above its bonnet
 int GearOf(ZELK_CarController& vehicle);
 std::vector<float> CopyZones(ZELK_CarController& vehicle);  // their health; none without a damage module
 
@@ -111,6 +139,12 @@ struct Verdict {
 
 // Texts
 
+template <class... Pieces>
+void Say(const Pieces&... pieces) {
+    engine::Log::Info(Join("ZELK_ReplayProbe: ", pieces...));
+}
+
+std::string DescribeDrivetrain(const ZELK_CarController& vehicle);
 std::string NameOf(const engine::Component* component, const char* absent = "null");
 std::string Zones(const std::vector<float>& zones);
 std::string V3(engine::Vector3 v);

@@ -5,7 +5,6 @@
 
 #include "selfcheck/replay/ZELK_ReplayGates.h"
 #include "selfcheck/replay/ZELK_ReplayTrack.h"
-#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "wheels/ZELK_WheelCollider.h"
 
@@ -22,18 +21,6 @@ constexpr Gate kRewind{"replay-rewind-spin", "Rewinding does not negate the pinn
 constexpr float DRIVE_SECONDS = 12;
 constexpr float REWIND_SECONDS = 3, REWIND_SETTLE_SECONDS = 0.5f, REWIND_MIN_RPM = 20, REWIND_MIN_FLIP = 0.9f;
 constexpr float kDriveTimeout = 70, kRewindTimeout = 20;  // s
-
-// The bus knows a handler by its owner.
-struct ImpactCounter : Object {
-    explicit ImpactCounter(ZELK_CarController& vehicle, int& count) : car(&vehicle), count(count) {
-        ZELK_Events::OnZELKCollisionEnter.Add(*this, &ImpactCounter::OnProbeCollisionEnter);
-    }
-    ~ImpactCounter() override { ZELK_Events::OnZELKCollisionEnter.Remove(*this, &ImpactCounter::OnProbeCollisionEnter); }
-    void OnProbeCollisionEnter(ZELK_CarController& vehicle, const Collision&) { count += &vehicle == car.get(); }
-
-    Ref<ZELK_CarController> car;
-    int& count;
-};
 
 Routine SampleLiveDrive(ZELK_ReplayProbe& probe, DrivePair& drive) {
     const ImpactCounter counter(*probe.car, drive.liveImpacts);

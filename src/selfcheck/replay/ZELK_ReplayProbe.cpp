@@ -13,27 +13,22 @@
 #include "selfcheck/ZELK_BenchReport.h"
 #include "selfcheck/replay/ZELK_ReplayFixtures.h"
 #include "selfcheck/replay/ZELK_ReplayGates.h"
-#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ai/ZELK_AI.h"
-#include "vehicle/drivetrain/ZELK_Differential.h"
 
 using namespace engine;
 using namespace ZELK_ReplayBench;
 
 namespace {
 
-constexpr Gate kSetup{"setup",
-                      "The scene has no active player vehicle — load ZELK_Scene_Blank_Prototype or spawn one before running the probe."};
 constexpr Gate kException{"exception", "A section ended with an error; the later ones did not run."};
 
-template <class... Pieces>
-void Say(const Pieces&... pieces) {
-    Log::Info(Join("ZELK_ReplayProbe: ", pieces...));
+Routine AnnounceVehicle(ZELK_ReplayProbe& probe) {
+    Say("vehicle '", NameOf(probe.car.get()), "' drivetrain=", DescribeDrivetrain(*probe.car), " fixedDeltaTime=", Time::stepLength);
+    co_return;
 }
 
-std::string DescribeDrivetrain(const ZELK_CarController& vehicle) {
-    const auto* differential = vehicle.Host().FindBelow<ZELK_Differential>(Inactive::Include);
-    return differential ? Join(differential->differentialType, "/", NameOf(differential)) : "unknown";
+Routine InTurn(ZELK_ReplayProbe& probe, std::vector<ZELK_ReplayProbe::Section> sections) {
+    for (const auto section : sections) co_await section(probe);
 }
 
 float RealTimeFor(float gameSeconds) { return gameSeconds * 4 + 5; }
@@ -46,34 +41,55 @@ Routine StepFor(float gameSeconds) {
 
 // The run
 
-Routine ZELK_ReplayProbe::RunAllRoutine() { return Run(kFullRun); }
+Routine ZELK_ReplayProbe::RunAllRoutine() {
+    std::vector<Section> sections{&AnnounceVehicle};
+    sections.insert(sections.end(), kFullRun.begin(), kFullRun.end());
+    return Run(std::move(sections));
+}
 
-Routine ZELK_ReplayProbe::Run(std::span<const Section> sections) {
-    results.clear();
-    waitTimeouts.clear();
-    report = {};
-    if (TakeCar()) {
-        ZELK_Undo undo;
-        DisableAIForRun(undo);
-        EnsureDirector(undo);
-        undo.Add([this] { EndWhatIsShown(); });
-        try {
-            for (const Section section : sections) co_await section(*this);
-        } catch (const std::exception& error) {
-            Check(kException, false, error.what());
-        }
-    }
+Routine ZELK_ReplayProbe::Run(std::vector<Section> sections, const char* setupHint) {
+    if (TakeCar()) co_return co_await RunToReport(InTurn(*this, std::move(sections)));
+    Check({"setup", setupHint}, false,
+          "No player vehicle with an input module and a rigid body is in the scene. car=", static_cast<bool>(car));
     WriteReport();
 }
 
-bool ZELK_ReplayProbe::TakeCar() {
-    car = PlayerVehicle();
-    if (!car || !car->Inputs() || !car->Rigid()) {
-        Check(kSetup, false, "No player vehicle with an input module and a rigid body is in the scene. car=", static_cast<bool>(car));
-        return false;
+Routine ZELK_ReplayProbe::RunToReport(Routine gates) {
+    ZELK_Undo undo;
+    TakeScene(undo);
+    try {
+        co_await std::move(gates);
+    } catch (const std::exception& error) {
+        Log::Exception(error);
+        Check(kException, false, error.what());
     }
-    Say("vehicle '", NameOf(car.get()), "' drivetrain=", DescribeDrivetrain(*car), " fixedDeltaTime=", Time::stepLength);
+    undo.Restore();
+    WriteReport();
+}
+
+void ZELK_ReplayProbe::OnPhysicsStep() {
+    if (stepHook) stepHook();
+}
+
+void ZELK_ReplayProbe::OnDisable() {
+    StopRoutines();
+    showcase.reset();
+}
+
+bool ZELK_ReplayProbe::TakeCar() {
+    waitTimeouts.clear();
+    report = {};
+    car = PlayerVehicle();
+    if (!car || !car->Inputs() || !car->Rigid()) return false;
+    home = {car->Rigid()->Position(), car->Rigid()->Rotation()};
     return true;
+}
+
+void ZELK_ReplayProbe::TakeScene(ZELK_Undo& undo) {
+    showcase.reset();
+    DisableAIForRun(undo);
+    EnsureDirector(undo);
+    undo.Add([this] { EndWhatIsShown(); });
 }
 
 void ZELK_ReplayProbe::DisableAIForRun(ZELK_Undo& undo) {
@@ -137,7 +153,10 @@ void ZELK_ReplayProbe::WriteReport() {
     std::ranges::replace_if(
         suffix, [](char c) { return c == '/' || c == '\\' || c == '\0'; }, '_');
     const ZELK_BenchReport file{"ZELK_ReplayProbe", "report_", suffix + ".json"};
-    if (const auto path = file.Write(Json::Write(report, Json::Layout::Indented))) Say("DONE allPass=", report.allPass, " -> ", *path);
+    const auto path = file.Write(Json::Write(report, Json::Layout::Indented));
+    if (!path) return;
+    Say("DONE allPass=", report.allPass, " -> ", *path);
+    reported = true;
 }
 
 // Waits. No physics step comes at time scale 0, so whatever waits for one is a worker that is watched frame by frame.

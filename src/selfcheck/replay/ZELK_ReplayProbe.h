@@ -4,7 +4,7 @@
 #pragma once
 
 #include <map>
-#include <span>
+#include <memory>
 
 #include "engine/math/Rotation.h"
 #include "selfcheck/ZELK_Probe.h"
@@ -45,6 +45,10 @@ public:
 
         ENGINE_FIELDS(allPass, directorProvisionedByProbe, vehicle, fixedDeltaTime, checks, metrics)
     };
+    struct Pose {
+        engine::Vector3 position;  // m
+        engine::Quaternion rotation;
+    };
 
     static constexpr float REPLAY_STEP_TIMEOUT = 2;  // s of real time without a physics step
     inline static float BudgetOverrideMB = -1;       // above 0: the director's budget for damage snapshots during a run
@@ -53,6 +57,30 @@ public:
     ProbeReport report;       // of the run so far
     engine::Ref<ZELK_CarController> car;
     engine::Ref<ZELK_ReplayDirector> director;
+    Pose home;                       // of the vehicle's body when the run began
+    std::function<void()> stepHook;  // called in each physics step, before the simulation; set it through a ZELK_Undo
+
+    // Entry points besides RunAll. Each returns at once, and is defined in the source of its family.
+
+    void RunClips();
+    void RunCamera();
+    void RunCameraScrubOnly();
+    void RunUI();
+    void RunTask12();      // the world's state around a replay
+    void RunRound3Only();  // pinch recovery, wheel debris, empty latches
+    void RunPlayerRestartWindowOnly();
+    void RunFleet(std::string_view commaSeparatedNames);  // RunAll on each of these templates, with a probe and a report of its own
+
+    void RunRewindExperiment();
+    void RunSkidShotComparison();
+    void RunEvictionFloorExperiment();
+    void RunSkidPacingExperiment(bool fixedPacing);
+    void RunSkidPacingExperimentAssistsOff(bool fixedPacing);
+    void PrepareCameraShowcase();  // leaves the replay of a crash running, to be looked at
+    void MeasureAutoVisibility();
+    void EndCameraShowcase();
+
+    bool Finished() const { return reported; }  // it has written a report
 
     // Recording. After a gate has timed out, its verdict is added to that failure.
 
@@ -79,17 +107,25 @@ public:
     engine::Routine WaitGameSeconds(float seconds);
     engine::Routine WaitGameSeconds(float seconds, Gate gate);
 
-protected:
-    engine::Routine RunAllRoutine() override;
-    engine::Routine Run(std::span<const Section> sections);  // prologue, these in turn, restore, report
+    void OnPhysicsStep() override;
+    void OnDisable() override;
 
 private:
+    static constexpr const char* kLoadAScene =
+        "The scene has no active player vehicle — load ZELK_Scene_Blank_Prototype or spawn one before running the probe.";
+
     struct ReplayStepWait {
         Timer lastProgress;
         bool completed = false;
     };
 
-    bool TakeCar();
+    engine::Routine RunAllRoutine() override;
+    engine::Routine Run(std::vector<Section> sections, const char* setupHint = kLoadAScene);  // prologue, these in turn, restore, report
+    engine::Routine RunFleetRoutine(std::vector<std::string> names);
+
+    bool TakeCar();                   // with an empty report; false: the player has no vehicle that the bench can drive
+    void TakeScene(ZELK_Undo& undo);  // from the vehicle's AI, and with a director
+    engine::Routine RunToReport(engine::Routine gates);
     void DisableAIForRun(ZELK_Undo& undo);
     void EnsureDirector(ZELK_Undo& undo);
     void EndWhatIsShown();
@@ -101,4 +137,6 @@ private:
     static engine::Routine AdvanceReplaySteps(engine::Routine steps, ReplayStepWait& wait);
 
     std::map<std::string, std::size_t> waitTimeouts;  // by gate: its place among the checks
+    std::shared_ptr<ZELK_Undo> showcase;              // what a showcase has left standing
+    bool reported = false;
 };

@@ -2,6 +2,8 @@
 
 namespace content {
 
-void AddReplayCheck();  // the scene "CheckReplay"
+// The scenes "CheckReplay", the full run, and "CheckReplayExperiments", every other entry point of the probe in turn.
+// To run one of those alone: ZELK_ENTRY=RunClips ./run --headless --scene CheckReplayExperiments
+void AddReplayChecks();
 
 }

@@ -85,10 +85,14 @@ void content::AddSelfCheck(SelfCheck check) {
     });
 }
 
-// Each check as it comes, so that a run that is cut short has told what it found.
 Routine content::RunProbe(Verdicts& verdicts) {
     const Ref<ZELK_Probe> probe = World::Find<ZELK_Probe>();
     probe->RunAll();
+    co_await FollowProbe(probe, verdicts);
+}
+
+// Each check as it comes, so that a run that is cut short has told what it found.
+Routine content::FollowProbe(Ref<ZELK_Probe> probe, Verdicts& verdicts) {
     std::size_t told = 0;
     do {
         co_await NextFrame();

@@ -9,8 +9,11 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/Ref.h"
 #include "engine/core/Routine.h"
 #include "engine/core/Scenes.h"
+
+class ZELK_Probe;
 
 namespace content {
 
@@ -45,7 +48,8 @@ struct SelfCheck {
 };
 
 void AddSelfCheck(SelfCheck check);
-engine::Routine RunProbe(Verdicts& verdicts);  // the run of a scene whose bench is a ZELK_Probe
+engine::Routine RunProbe(Verdicts& verdicts);                                    // the run of a scene whose bench is a ZELK_Probe
+engine::Routine FollowProbe(engine::Ref<ZELK_Probe> probe, Verdicts& verdicts);  // one that was just started, to its end
 
 // For a run without a window: the whole bench of the loaded scene, with a new data folder that stays. The program then ends,
 // with an error when a check failed, none ran, or the bench was not done in time.
