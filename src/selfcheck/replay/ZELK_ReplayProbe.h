@@ -92,6 +92,12 @@ public:
     void CheckNotProvoked(const Gate& gate, const Pieces&... detail) {
         Grade({gate.name, true, ZELK_BenchText::Join(detail...), gate.whatFails, false});
     }
+    // One of its cases cannot be tried in this program, so the report has it false. Among the results it is skipped if the rest passes.
+    template <class... Pieces>
+    void CheckIncomplete(const Gate& gate, bool restPasses, const Pieces&... detail) {
+        Check(gate, false, detail...);
+        if (!TimedOut(gate)) results.back().pass = results.back().skipped = restPasses;
+    }
     template <class... Pieces>
     void AddMetric(std::string_view name, const Pieces&... value) {
         Measure({std::string(name), ZELK_BenchText::Join(value...)});

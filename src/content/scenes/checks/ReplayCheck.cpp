@@ -31,7 +31,7 @@ const std::vector<Entry> kEntries{
 
     // shots
 
-    // world
+    {"RunTask12", &ZELK_ReplayProbe::RunTask12},
 
     // harness
 };
