@@ -30,7 +30,6 @@ constexpr float kBoxAhead = 1.2f, kBoxFall = 4;  // m
 constexpr float kStandingKmh = 1;
 constexpr float kSettleTimeout = 8;                      // s
 constexpr Vector3 kWallSize{14, 4, 1};                   // m
-constexpr float kWallLift = 1.5f;                        // m
 constexpr float kRunUpSeconds = 10, kRunUpTimeout = 40;  // of game time, of real time
 
 Routine UntilStanding(ZELK_ReplayProbe& probe) {
@@ -116,11 +115,11 @@ Routine HoldFor(ZELK_ReplayProbe& probe, float seconds) {
     co_await probe.WaitGameSeconds(seconds);
 }
 
-SceneObject& BuildWallAhead(const ZELK_CarController& vehicle, std::string name, Vector3 size, float distance) {
+SceneObject& BuildWallAhead(const ZELK_CarController& vehicle, std::string name, Vector3 size, float distance, float lift) {
     const Vector3 ahead = NormalizedOrZero(ProjectOntoPlane(vehicle.Host().Forward(), kUp));
     SceneObject& wall = MakeCube(World::Create(std::move(name)));
     wall.SetLocalScale(size);
-    wall.SetPosition(vehicle.Host().Position() + ahead * distance + kUp * kWallLift);
+    wall.SetPosition(vehicle.Host().Position() + ahead * distance + kUp * lift);
     wall.SetRotation(Facing(ahead));
     return wall;
 }

@@ -66,8 +66,9 @@ private:
 engine::Routine Settle(ZELK_ReplayProbe& probe, Driver& driver);  // holds the vehicle until it stands
 engine::Routine HoldFor(ZELK_ReplayProbe& probe, float seconds);  // of game time; then it gives the controls back
 
-// Across the vehicle's way, its middle that many metres ahead and 1.5 m above the vehicle's
-engine::SceneObject& BuildWallAhead(const ZELK_CarController& vehicle, std::string name, engine::Vector3 size, float distance);
+// Across the vehicle's way, its middle that many metres ahead of the vehicle's and above it
+engine::SceneObject& BuildWallAhead(const ZELK_CarController& vehicle, std::string name, engine::Vector3 size, float distance,
+                                    float lift = 1.5f);
 
 // A drive into a wall that is built ahead, until a damaging impact is recorded
 struct WallImpact {

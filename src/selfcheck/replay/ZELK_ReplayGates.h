@@ -8,13 +8,11 @@
 namespace ZELK_ReplayBench {
 
 ZELK_ReplayProbe::Gates RunRecordingGates, RunPlaybackGates, RunDamageBaseGate;
+ZELK_ReplayProbe::Gates RunCameraGates, RunCameraPausedScrubGate, RunUIGates;
 ZELK_ReplayProbe::Gates RunTask12Gates;  // the world's state around a replay
 
 inline constexpr std::array kFullRun{
-    &RunRecordingGates,
-    &RunPlaybackGates,
-    &RunDamageBaseGate,
-    &RunTask12Gates,
+    &RunRecordingGates, &RunPlaybackGates, &RunDamageBaseGate, &RunCameraGates, &RunCameraPausedScrubGate, &RunUIGates, &RunTask12Gates,
 };
 
 }

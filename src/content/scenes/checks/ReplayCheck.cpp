@@ -29,7 +29,9 @@ const std::vector<Entry> kEntries{
 
     // clips
 
-    // shots
+    {"RunCamera", &ZELK_ReplayProbe::RunCamera},
+    {"RunCameraScrubOnly", &ZELK_ReplayProbe::RunCameraScrubOnly},
+    {"RunUI", &ZELK_ReplayProbe::RunUI},
 
     {"RunTask12", &ZELK_ReplayProbe::RunTask12},
 
