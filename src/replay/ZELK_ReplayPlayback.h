@@ -35,7 +35,8 @@ public:
     std::int64_t WindowEnd() const { return windowEnd; }
     float WindowSeconds() const { return SecondsAt(windowEnd); }
     float SecondsAt(std::int64_t f) const { return buffer.Seconds(f - windowStart); }  // on the timeline
-    static bool SnapshotUsableAsBase(bool exists, std::int64_t created, std::int64_t slotFirst, std::int64_t oldestFrame);
+    static bool SnapshotUsableAsBase(bool exists, std::int64_t created, std::int64_t slotFirst, std::int64_t windowStart,
+                                     std::int64_t oldestFrame);
 
     // Playing
 

@@ -96,14 +96,17 @@ const ZELK_ReplayEvent* ZELK_ReplayPlayback::FindBaseSnapshots() {
         const ZELK_ReplayEvent* const event = slot ? FirstDamagingEvent(s, SlotStart(s), windowEnd) : nullptr;
         if (!event) continue;
         const int id = event->snapshotId;
-        if (!SnapshotUsableAsBase(capture.GetSnapshot(id), capture.SnapshotFrame(id), slot.first, buffer.OldestFrame())) return event;
+        if (!SnapshotUsableAsBase(capture.GetSnapshot(id), capture.SnapshotFrame(id), slot.first, windowStart, buffer.OldestFrame()))
+            return event;
         slot.baseSnapshotId = id;
     }
     return nullptr;
 }
 
-// It may be older than the window, as long as all impacts since are still held.
-bool ZELK_ReplayPlayback::SnapshotUsableAsBase(bool exists, std::int64_t created, std::int64_t slotFirst, std::int64_t oldestFrame) {
+// It may be older than the window, as long as all impacts since are still held. All vehicles share the window: were its start a
+// bound, one vehicle's lost snapshot would make the good ones of the others useless.
+bool ZELK_ReplayPlayback::SnapshotUsableAsBase(bool exists, std::int64_t created, std::int64_t slotFirst, std::int64_t /*windowStart*/,
+                                               std::int64_t oldestFrame) {
     return exists && created >= 0 && created >= slotFirst && created >= oldestFrame;
 }
 

@@ -83,6 +83,10 @@ std::array<Vector3, 8> WorldCorners(const Collider& collider) {
 
 }
 
+Routine StepFor(float gameSeconds) {
+    for (const GameTimer timer; timer.Elapsed() < gameSeconds;) co_await NextPhysicsStep();
+}
+
 Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps) {
     for (int i = 0; i < steps; ++i) co_await probe.WaitForReplayStep(gate, "a live physics step");
 }

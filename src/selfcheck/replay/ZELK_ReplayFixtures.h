@@ -38,6 +38,7 @@ struct GameTimer {
 struct Listener : engine::Object {};
 
 inline bool ReadyToReplay(const ZELK_ReplayProbe& probe) { return probe.director && !ZELK_ReplayDirector::IsActive(); }
+engine::Routine StepFor(float gameSeconds);                                    // unbounded: for the probe's RunSteps
 engine::Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps);  // goes on within the last of them
 
 inline std::int32_t FloatBits(float value) { return std::bit_cast<std::int32_t>(value); }  // for comparisons bit by bit

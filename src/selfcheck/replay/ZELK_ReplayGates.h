@@ -8,11 +8,20 @@
 namespace ZELK_ReplayBench {
 
 ZELK_ReplayProbe::Gates RunRecordingGates, RunPlaybackGates, RunDamageBaseGate;
+ZELK_ReplayProbe::Gates RunFixRoundGates, RunPhotoModeTimeScaleGate, RunPhotoModeInactiveHostGate, RunRound3Gates;
 ZELK_ReplayProbe::Gates RunCameraGates, RunCameraPausedScrubGate, RunUIGates;
 ZELK_ReplayProbe::Gates RunTask12Gates;  // the world's state around a replay
 
 inline constexpr std::array kFullRun{
-    &RunRecordingGates, &RunPlaybackGates, &RunDamageBaseGate, &RunCameraGates, &RunCameraPausedScrubGate, &RunUIGates, &RunTask12Gates,
+    &RunRecordingGates,
+    &RunPlaybackGates,
+    &RunDamageBaseGate,
+    &RunFixRoundGates,  // moments at which a replay easily goes wrong
+    &RunCameraGates,
+    &RunCameraPausedScrubGate,
+    &RunUIGates,
+    &RunTask12Gates,
+    &RunRound3Gates,  // what a replay leaves behind
 };
 
 }

@@ -33,10 +33,6 @@ Routine InTurn(ZELK_ReplayProbe& probe, std::vector<ZELK_ReplayProbe::Section> s
 
 float RealTimeFor(float gameSeconds) { return gameSeconds * 4 + 5; }
 
-Routine StepFor(float gameSeconds) {
-    for (const GameTimer timer; timer.Elapsed() < gameSeconds;) co_await NextPhysicsStep();
-}
-
 }
 
 // The run

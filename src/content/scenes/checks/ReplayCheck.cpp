@@ -25,7 +25,7 @@ struct Entry {
 };
 
 const std::vector<Entry> kEntries{
-    // rounds
+    {"RunRound3Only", &ZELK_ReplayProbe::RunRound3Only}, {"RunPlayerRestartWindowOnly", &ZELK_ReplayProbe::RunPlayerRestartWindowOnly},
 
     // clips
 
