@@ -156,6 +156,12 @@ ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo) {
 
 void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame) { director.Seek(director.Playback()->SecondsAt(frame)); }
 
+int PropIndex(const ZELK_ReplayCapture& capture, const RigidBody* body) {
+    const auto props = capture.Props();
+    const auto found = std::find(props.begin(), props.end(), body);
+    return body && found != props.end() ? static_cast<int>(found - props.begin()) : -1;
+}
+
 Routine RestoreSample::Take(ZELK_ReplayProbe& probe, ZELK_ReplayProbe::Pose expected, float atMost) {
     *this = {};
     ZELK_Undo undo;

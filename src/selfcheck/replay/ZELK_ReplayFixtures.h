@@ -95,6 +95,7 @@ struct ImpactCounter : engine::Object {
 ZELK_ReplayStartResult PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& clip, ZELK_Undo& undo);
 ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo);
 void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame);
+int PropIndex(const ZELK_ReplayCapture& capture, const engine::RigidBody* body);  // -1: it is not listed
 
 // The probe's vehicle in the first physics step after a replay was stopped
 struct RestoreSample {

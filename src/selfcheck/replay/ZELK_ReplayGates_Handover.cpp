@@ -1,4 +1,4 @@
-// However a replay fails to begin or comes to its end, the world is left as it was: refused, rolled back, or bereft of its director.
+// However a replay fails to begin or comes to its end, the world is left as it was: refused, rolled back, or without its director.
 
 #include <cmath>
 #include <optional>
@@ -247,6 +247,7 @@ constexpr Gate kRollback{"replay-start-rollback",
 
 constexpr float kRamKmh = 40;
 constexpr float kRamSeconds = 10, kRamTimeout = 40;  // of game time, of real time
+constexpr float kAftermathSeconds = 1.5f;
 constexpr int kMessageCharacters = 140;
 
 // The damaging impacts of one vehicle since a frame
@@ -387,7 +388,7 @@ Routine RunSnapshotPerCarAndRollbackGates(ZELK_ReplayProbe& probe) {
     Ram ram{.rammer{probe, probe.car}, .parked{probe, other}, .from = probe.director->Buffer()->NextFrame()};
     co_await HoldFor(probe, 0.5f);
     co_await probe.RunSteps(DriveIntoParked(probe, ram), kRamTimeout);
-    co_await HoldFor(probe, kPlayableSeconds);
+    co_await HoldFor(probe, kAftermathSeconds);
     for (Collided* who : {&ram.rammer, &ram.parked}) who->live = CopyZones(*who->car);
 
     const FailedStart failed = SabotageStart(probe, ram, undo);

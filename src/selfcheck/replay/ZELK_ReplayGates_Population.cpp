@@ -20,12 +20,6 @@ using Result = ZELK_ReplayStartResult;
 
 constexpr float kRefreshTimeout = 3;  // s: three chances for the recorder to notice a change
 
-int PropIndex(const ZELK_ReplayProbe& probe, const Ref<RigidBody>& body) {
-    const auto props = probe.director->Capture()->Props();
-    const auto found = std::find(props.begin(), props.end(), body);
-    return body && found != props.end() ? static_cast<int>(found - props.begin()) : -1;
-}
-
 }
 
 // A vehicle that is spawned late, and then teleported
@@ -124,7 +118,7 @@ Routine RunParkingTeleportGate(ZELK_ReplayProbe& probe) {
     ParkingSeen seen;
     if (result == Result::Started) co_await WatchParking(probe, other, seen);
     probe.director->StopReplay();
-    co_await probe.WaitForReplayStep(kParking, "the parking restore physics step");
+    co_await WaitLiveSteps(probe, kParking, 1);
 
     const bool slotRestarted = other.restartFrame >= other.teleportFrame && other.restartFrame <= other.teleportFrame + kRestartFrames;
     const bool windowKept = playerAfter == playerBefore && windowStart <= windowFloor;
@@ -195,7 +189,7 @@ RigidBody& BuildPillar(const SceneObject& car, ZELK_Undo& undo) {
 }
 
 Routine UntilListed(const ZELK_ReplayProbe& probe, Pillar& pillar) {
-    while ((pillar.prop = PropIndex(probe, pillar.body)) < 0) co_await NextPhysicsStep();
+    while ((pillar.prop = PropIndex(*probe.director->Capture(), pillar.body.get())) < 0) co_await NextPhysicsStep();
 }
 
 // Only the frames in which props are recorded can be compared; those between are interpolated.
@@ -307,7 +301,7 @@ Routine RunMidReplayJoinGate(ZELK_ReplayProbe& probe, const ZELK_LogWatch& secti
     JoinSeen seen;
     if (result == Result::Started) co_await ChangePopulation(probe, participant, seen, undo);
     probe.director->StopReplay();
-    co_await probe.WaitForReplayStep(kJoin, "the join restore physics step");
+    co_await WaitLiveSteps(probe, kJoin, 1);
 
     const bool joinedLive = seen.joined && IsLive(*seen.joined);
     const bool kept =
@@ -357,7 +351,7 @@ Routine RunPropPurgeGate(ZELK_ReplayProbe& probe) {
     const Ref<ZELK_DetachablePart> part = partOwner ? FirstDetachablePart(*partOwner) : nullptr;
     if (!part) co_return probe.Check(kPropPurge, false, "no enabled detachable part with a rigid body on ", NameOf(model.get()));
     const Ref<RigidBody> partBody = Tracked(part->Host(), undo).Get<RigidBody>();
-    const auto isProp = [&] { return PropIndex(probe, partBody) >= 0; };
+    const auto isProp = [&] { return PropIndex(*probe.director->Capture(), partBody.get()) >= 0; };
 
     part->OnCollision(kBreakingBlow);
     const bool broken = part->Broken();

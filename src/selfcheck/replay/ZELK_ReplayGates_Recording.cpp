@@ -71,11 +71,6 @@ struct ScratchRecorder {
             capture.RefreshProps();
         }
     }
-    int PropIndex(const RigidBody* body) const {
-        int index = static_cast<int>(capture.Props().size()) - 1;
-        while (index >= 0 && capture.Props()[index].get() != body) --index;
-        return index;
-    }
     bool Sampled(int prop) const {
         const std::int64_t frame = buffer.NewestFrame() - buffer.NewestFrame() % ZELK_ReplayCapture::kPropStride;
         return prop >= 0 && buffer.Contains(frame) && buffer.Prop(frame, prop).present;
@@ -104,7 +99,7 @@ Routine RunAllocGate(ZELK_ReplayProbe& probe) {
     if (probe.TimedOut(kAllocFree)) co_return probe.director->StopReplay();
 
     ScratchRecorder scratch(*probe.director, *probe.director->Buffer());
-    const int slot = scratch.capture.SlotOf(probe.car.get()), prop = scratch.PropIndex(propBody.get());
+    const int slot = scratch.capture.SlotOf(probe.car.get()), prop = PropIndex(scratch.capture, propBody.get());
     const bool propSampled = scratch.Sampled(prop);
 
     AllocationBaseline baseline;
