@@ -5,10 +5,13 @@
 #include "content/panels/DrivingCanvas.h"
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/checks/SelfCheck.h"
+#include "damage/ZELK_Damage.h"
+#include "damage/ZELK_DamageMechanics.h"
 #include "engine/core/World.h"
 #include "selfcheck/ZELK_LogWatch.h"
 #include "selfcheck/ZELK_Undo.h"
 #include "selfcheck/replay/ZELK_ReplayProbe.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
@@ -25,7 +28,8 @@ struct Entry {
 };
 
 const std::vector<Entry> kEntries{
-    {"RunRound3Only", &ZELK_ReplayProbe::RunRound3Only}, {"RunPlayerRestartWindowOnly", &ZELK_ReplayProbe::RunPlayerRestartWindowOnly},
+    {"RunRound3Only", &ZELK_ReplayProbe::RunRound3Only},
+    {"RunPlayerRestartWindowOnly", &ZELK_ReplayProbe::RunPlayerRestartWindowOnly},
 
     // clips
 
@@ -38,8 +42,23 @@ const std::vector<Entry> kEntries{
     // harness
 };
 
+// A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls.
+class SturdyEngines : public Component {
+public:
+    void OnCreate() override { ZELK_Events::OnZELKSpawned.Add(*this, &SturdyEngines::Protect); }
+
+private:
+    static void Protect(ZELK_CarController& car) {
+        if (!car.Damage()) return;
+        auto* mechanics = car.Host().FindBelow<ZELK_DamageMechanics>(Inactive::Include);
+        if (!mechanics) mechanics = &car.Damage()->Host().AddChild("ZELK_DamageMechanics").Add<ZELK_DamageMechanics>();
+        mechanics->engineDamage = mechanics->fireDamage = false;
+    }
+};
+
 // An empty floor, wide enough for all the drives of a run one after the other
 void BuildGround(SceneObject& scene) {
+    scene.AddChild("Sturdy Engines").Add<SturdyEngines>();
     content::SceneKit::AddServices(scene);
     content::SceneKit::AddBlock(scene, {0, -0.5f, 0}, {2000, 1, 2000});
     content::AddDrivingCanvas(scene);
