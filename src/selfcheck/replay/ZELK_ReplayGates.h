@@ -9,6 +9,7 @@ namespace ZELK_ReplayBench {
 
 ZELK_ReplayProbe::Gates RunRecordingGates, RunPlaybackGates, RunDamageBaseGate;
 ZELK_ReplayProbe::Gates RunFixRoundGates, RunPhotoModeTimeScaleGate, RunPhotoModeInactiveHostGate, RunRound3Gates;
+ZELK_ReplayProbe::Gates RunClipGates;
 ZELK_ReplayProbe::Gates RunCameraGates, RunCameraPausedScrubGate, RunUIGates;
 ZELK_ReplayProbe::Gates RunTask12Gates;  // the world's state around a replay
 
@@ -17,6 +18,7 @@ inline constexpr std::array kFullRun{
     &RunPlaybackGates,
     &RunDamageBaseGate,
     &RunFixRoundGates,  // moments at which a replay easily goes wrong
+    &RunClipGates,
     &RunCameraGates,
     &RunCameraPausedScrubGate,
     &RunUIGates,

@@ -31,10 +31,9 @@ const std::vector<Entry> kEntries{
     {"RunRound3Only", &ZELK_ReplayProbe::RunRound3Only},
     {"RunPlayerRestartWindowOnly", &ZELK_ReplayProbe::RunPlayerRestartWindowOnly},
 
-    // clips
+    {"RunClips", &ZELK_ReplayProbe::RunClips},
 
-    {"RunCamera", &ZELK_ReplayProbe::RunCamera},
-    {"RunCameraScrubOnly", &ZELK_ReplayProbe::RunCameraScrubOnly},
+    {"RunCamera", &ZELK_ReplayProbe::RunCamera}, {"RunCameraScrubOnly", &ZELK_ReplayProbe::RunCameraScrubOnly},
     {"RunUI", &ZELK_ReplayProbe::RunUI},
 
     {"RunTask12", &ZELK_ReplayProbe::RunTask12},
