@@ -190,7 +190,7 @@ void JudgeStart(Verdict& verdict, ZELK_ReplayProbe& probe, const ClipUnderTest& 
     const bool slotIsCar = started && director.Playback()->SlotVehicle(tested.v) == probe.car.get();
     const float frameScale = started ? director.Playback()->frameScale : 0;
     const bool clipHasDropBox = std::ranges::count(tested.clip->propPaths, "ZELK_ReplayProbe_DropBox") > 0;
-    const bool dropBoxResolved = started && dropBox && std::ranges::count(director.Capture()->Props(), dropBox, &Ref<RigidBody>::get) > 0;
+    const bool dropBoxResolved = started && PropIndex(*director.Capture(), dropBox) >= 0;
     verdict.Add(director.IsPlayingClip() && swapped && slotIsCar && frameScale == 1 && (dropBoxResolved || !clipHasDropBox),
                 "result=", result, " message='", director.LastStartMessage(), "' playingClip=", director.IsPlayingClip(),
                 " bufferAndCaptureSwapped=", swapped, " slot[", tested.v, "]IsPlayer=", slotIsCar, " frameScale=", frameScale,

@@ -15,6 +15,8 @@ class ZELK_Undo;
 
 class ZELK_ReplayProbe : public ZELK_Probe {
 public:
+    static constexpr int kExecutionOrder = -12;  // it sees a body as the director left it: the driving aids turn it later in the step
+
     using Gates = engine::Routine(ZELK_ReplayProbe&);
     using Section = Gates*;
 
