@@ -1,8 +1,9 @@
-// The driving canvas, and a long page of settings: 170 rows of a dozen elements.
+// The driving canvas, the feature lab, and a long page of settings: 170 rows of a dozen elements.
 #include <benchmark/benchmark.h>
 
 #include "content/Content.h"
 #include "content/panels/DrivingCanvas.h"
+#include "content/panels/PanelKit.h"
 #include "content/scenes/SceneKit.h"
 #include "content/workshop/Catalog.h"
 #include "damage/tire/ZELK_TireDeformation.h"
@@ -21,6 +22,10 @@
 #include "engine/ui/Slider.h"
 #include "engine/ui/Stack.h"
 #include "engine/ui/Text.h"
+#include "engine/ui/TextField.h"
+#include "featurelab/ZELK_FeatureLab.h"
+#include "featurelab/ZELK_UI_FeatureSettings.h"
+#include "featurelab/panel/ZELK_FeatureLabUI.h"
 #include "ui/customization/Managers.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "ui/settings/ZELK_UI_SettingsLayout.h"
@@ -141,14 +146,7 @@ void Paint() {
     Graphics::DrawFrame();  // takes the quads, and draws nothing
 }
 
-}
-
-// Hooks, layout and quads while every number changes; with the argument 1, those of the telemetry, too.
-static void FrameOfDrivingCanvas(benchmark::State& state) {
-    Driving driving;
-    std::vector<SceneObject*> roots{&driving.dashboard->Host()};
-    if (state.range(0)) roots.push_back(&World::Instantiate(*ZELK_Services::ZELKSettings().ZELKTelemetry));
-    driving.Run(2);
+std::vector<SceneObject*> WithFrameHooks(const std::vector<SceneObject*>& roots) {
     std::vector<SceneObject*> hooked;
     for (const SceneObject* root : roots)
         root->Each<Component>([&](Component& part) {
@@ -157,6 +155,25 @@ static void FrameOfDrivingCanvas(benchmark::State& state) {
                 (hooked.empty() || hooked.back() != &host))
                 hooked.push_back(&host);
         });
+    return hooked;
+}
+
+void RunInterface(const std::vector<SceneObject*>& hooked) {
+    CanvasInput::HandleEvents();
+    for (const SceneObject* object : hooked) object->Call<&Component::OnFrame>();
+    for (const SceneObject* object : hooked) object->Call<&Component::OnLateFrame>();
+    Paint();
+}
+
+}
+
+// Hooks, layout and quads while every number changes; with the argument 1, those of the telemetry, too.
+static void FrameOfDrivingCanvas(benchmark::State& state) {
+    Driving driving;
+    std::vector<SceneObject*> roots{&driving.dashboard->Host()};
+    if (state.range(0)) roots.push_back(&World::Instantiate(*ZELK_Services::ZELKSettings().ZELKTelemetry));
+    driving.Run(2);
+    const std::vector<SceneObject*> hooked = WithFrameHooks(roots);
 
     float phase = 0;
     const auto frame = [&] {
@@ -166,10 +183,7 @@ static void FrameOfDrivingCanvas(benchmark::State& state) {
         car.engineRPM = car.producedDifferentialTorque = 7000 * wave;
         car.throttleInput_P = car.throttleInput_V = car.steerInput_P = car.steerInput_V = wave;
         for (const Ref<ZELK_WheelCollider>& wheel : car.AllWheelColliders()) wheel->bumpForce = wheel->solverSteerDeg = 900 * wave;
-        CanvasInput::HandleEvents();
-        for (const SceneObject* object : hooked) object->Call<&Component::OnFrame>();
-        for (const SceneObject* object : hooked) object->Call<&Component::OnLateFrame>();
-        Paint();
+        RunInterface(hooked);
     };
     for (int i = 0; i < 400; ++i) frame();
     const std::int64_t before = Allocations::ThisThread();
@@ -241,6 +255,59 @@ static void ChangeWheels(benchmark::State& state) {
     customizer.Delete();
 }
 BENCHMARK(ChangeWheels)->Unit(benchmark::kMillisecond);
+
+// With the catalog, and all else that happens in that frame.
+static void BuildLab(benchmark::State& state) {
+    Driving driving;
+    for (auto _ : state) {
+        SceneObject& canvas = content::kit::AddCanvas(driving.scene, "Lab Canvas");
+        SceneObject& lab = content::kit::Group(canvas, "Lab");
+        lab.Add<ZELK_FeatureLab>();
+        lab.Add<ZELK_FeatureLabUI>();
+        driving.Run(1);
+        state.PauseTiming();
+        World::DestroyNow(&canvas);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(BuildLab)->Unit(benchmark::kMillisecond);
+
+static ZELK_FeatureLabUI& DockLab(Driving& driving) {
+    ZELK_FeatureLabUI& ui = *driving.dashboard->featureSettings->featureLab;
+    ui.settingsOwner = nullptr;
+    ui.Host().SetActive(true);
+    driving.Run(120);  // until the canvas has found its buttons
+    return ui;
+}
+
+// The worst letter: the first one, which nearly all rows hold.
+static void TypeInLab(benchmark::State& state) {
+    Driving driving;
+    TextField& search = *DockLab(driving).Host().FindBelow<TextField>();
+    for (auto _ : state) {
+        search.Set("e");
+        Paint();
+        state.PauseTiming();
+        search.Set("");
+        Paint();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(TypeInLab)->Unit(benchmark::kMillisecond);
+
+// The whole driving canvas with the lab 0 never woken, 1 closed, 2 open. Ten frames of sixty bring the lab's tick.
+static void FrameWithLab(benchmark::State& state) {
+    Driving driving;
+    if (state.range(0) > 0) DockLab(driving).SetPanelVisible(state.range(0) == 2);
+    driving.Run(2);
+    const std::vector<SceneObject*> hooked = WithFrameHooks({&driving.dashboard->Host()});
+    int frame = 0;
+    for (auto _ : state) {
+        if (ZELK_FeatureLab* lab = ZELK_FeatureLab::Instance(); lab && ++frame % 6 == 0) lab->OnTick.Raise();
+        RunInterface(hooked);
+    }
+}
+BENCHMARK(FrameWithLab)->DenseRange(0, 2)->Unit(benchmark::kMillisecond);
 
 static void BuildDrivingCanvas(benchmark::State& state) {
     Driving driving;

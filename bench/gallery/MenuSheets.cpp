@@ -10,6 +10,7 @@
 #include "content/scenes/Hub.h"
 #include "engine/core/World.h"
 #include "engine/ui/Canvas.h"
+#include "featurelab/panel/ZELK_FeatureLabUI.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "ui/settings/ZELK_UI_SettingsLayout.h"
 
@@ -19,6 +20,16 @@ namespace {
 
 constexpr float kSettled = 2;  // s
 
+// The lab's card shows its panel, larger than life.
+void KeepLabInPicture(SceneObject& root) {
+    const auto* lab = World::Find<ZELK_FeatureLabUI>();
+    if (!lab) return;
+    auto& canvas = root.AddChild("Lab Canvas").Add<Canvas>();
+    canvas.reference = {1440, 810};
+    lab->Host().SetParent(&canvas.Host(), Keep::LocalPose);
+    lab->Host().FindChild("Toast")->SetActive(false);
+}
+
 // The program shows those in src/content/cards.
 const gallery::Entry cards{"cards", [] {
                                std::filesystem::create_directories("pictures/cards");
@@ -27,6 +38,7 @@ const gallery::Entry cards{"cards", [] {
                                    gallery::Studio studio(card.scene);
                                    studio.RunSeconds(card.view.seconds);
                                    World::Each<Canvas>([](Canvas& canvas) { canvas.SetEnabled(canvas.inWorld); });
+                                   KeepLabInPicture(studio.Root());
                                    studio.Look(studio.Root(), card.view.from, card.view.at, card.view.fieldOfView);
                                    sheet.Add(studio, "");
                                }

@@ -51,7 +51,7 @@ struct Program {
         WaitForVehicles();
     }
     void GoHome() {
-        if (user.means == Means::Mouse) return user.Press("Home");
+        if (user.means == Means::Mouse && TestUser::Find("Home")) return user.Press("Home");
         if (TestUser::Find("Options")) user.Press("Options");
         EXPECT_EQ(LayoutFaults(), "");
         user.Press("HomeButton");

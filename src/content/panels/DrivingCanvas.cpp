@@ -4,6 +4,8 @@
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/PanelKit.h"
 #include "content/panels/TouchControls.h"
+#include "featurelab/ZELK_FeatureLab.h"
+#include "featurelab/panel/ZELK_FeatureLabUI.h"
 #include "input/touch/ZELK_MobileInputs.h"
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "replay/ZELK_ReplayDirector.h"
@@ -21,6 +23,17 @@ public:
         const ZELK_UIManager* canvas = ZELK_UIManager::Instance();
         panel->SetActive(!(canvas && canvas->IsMenuOpen()) && !ZELK_PhotoMode::IsActive() && !ZELK_ReplayDirector::IsActive() &&
                          !ZELK_UI_MobileLayoutManager::IsAnyEditing);
+    }
+};
+
+class YieldsToLab : public Component {
+public:
+    Ref<SceneObject> corner;
+
+    void OnLateFrame() override {
+        const ZELK_FeatureLab* lab = ZELK_FeatureLab::Instance();
+        const ZELK_FeatureLabUI* panel = lab ? lab->Host().Get<ZELK_FeatureLabUI>() : nullptr;
+        corner->SetActive(!panel || !panel->IsPanelVisible());
     }
 };
 
@@ -46,6 +59,7 @@ ZELK_UI_ModernDashboard& content::AddDrivingCanvas(SceneObject& scene) {
     AddRebinding(dashboard);
     AddPhotoPanel(dashboard);
     AddSettingsPages(dashboard);
+    AddFeaturePage(dashboard);
     AddReplayPanel(dashboard);
     AddWorkshop(dashboard);
     AddMessages(dashboard, hud);
@@ -57,4 +71,10 @@ SceneObject& content::WhileDriving(SceneObject& canvas, std::string name) {
     SceneObject& panel = kit::SafeArea(canvas, std::move(name));
     canvas.Add<DrivingOnly>().panel = &panel;
     return panel;
+}
+
+SceneObject& content::HomeCorner(SceneObject& screen) {
+    SceneObject& corner = kit::Group(screen, "Corner");
+    screen.Add<YieldsToLab>().corner = &corner;
+    return corner;
 }

@@ -18,4 +18,7 @@ ZELK_UI_ModernDashboard& AddDrivingCanvas(engine::SceneObject& scene);
 // A safe area, for another canvas, that is hidden in menus, in photo mode, in replays and while touch controls are moved.
 engine::SceneObject& WhileDriving(engine::SceneObject& canvas, std::string name = "While Driving");
 
+// For what stands in the upper left corner of every scene. It is hidden while the lab's panel is docked there.
+engine::SceneObject& HomeCorner(engine::SceneObject& screen);
+
 }

@@ -22,6 +22,7 @@ void AddSettingsSheet(ZELK_UI_ModernDashboard& dashboard);  // without pages
 void AddRebinding(ZELK_UI_ModernDashboard& dashboard);
 void AddPhotoPanel(ZELK_UI_ModernDashboard& dashboard);
 void AddSettingsPages(ZELK_UI_ModernDashboard& dashboard);
+void AddFeaturePage(ZELK_UI_ModernDashboard& dashboard);
 void AddReplayPanel(ZELK_UI_ModernDashboard& dashboard);
 void AddWorkshop(ZELK_UI_ModernDashboard& dashboard);  // in content/workshop
 void AddMessages(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);

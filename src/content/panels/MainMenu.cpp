@@ -151,9 +151,10 @@ void AddGamePanel(Hub& hub) {
     hub.gamePanel = &panel;
     panel.SetActive(false);
     SceneObject& screen = WhileDriving(panel);
-    hub.homeButton = &AddButton(screen, "", {.look = Look::Glass, .sign = Sign::Home});
+    SceneObject& corner = HomeCorner(screen);
+    hub.homeButton = &AddButton(corner, "", {.look = Look::Glass, .sign = Sign::Home});
     Pin(hub.homeButton->Host(), kUpperLeft, Vector2{kControl});
-    SceneObject& plate = Plate(screen, "Title");
+    SceneObject& plate = Plate(corner, "Title");
     Pin(plate, kUpperLeft, {CornerWidth() - kControl - kGap, kControl}, {kMargin + kControl + kGap, kMargin});
     hub.gameTitle = &Label(plate, "WENDMOOR", kHeading.Centred());
     hub.gameStatusLabel = &Label(screen, "", kStrong.In(kBad).Centred(), "Status");

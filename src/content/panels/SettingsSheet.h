@@ -16,8 +16,8 @@ namespace content::sheet {
 using engine::SceneObject;
 
 SceneObject& AddPage(ZELK_UI_ModernDashboard& dashboard, std::string name, Sign sign, std::string_view description);
-SceneObject* FindPage(ZELK_UI_ModernDashboard& dashboard, std::string_view name);  // "Display", "Audio", "Controls", "Driving"
-engine::Button& AddShortcut(ZELK_UI_ModernDashboard& dashboard, std::string_view words, Sign sign);       // leads out of the settings
+SceneObject* FindPage(ZELK_UI_ModernDashboard& dashboard, std::string_view name);                    // "Display", "Driving", "Features"
+engine::Button& AddShortcut(ZELK_UI_ModernDashboard& dashboard, std::string_view words, Sign sign);  // leads out of the settings
 engine::Button& AddAction(ZELK_UI_ModernDashboard& dashboard, std::string_view words, std::string name);  // beside Restart and Quit
 
 SceneObject& AddSection(SceneObject& page, std::string_view title);

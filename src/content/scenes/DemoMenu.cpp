@@ -14,6 +14,7 @@
 #include "content/panels/PanelKit.h"
 #include "content/scenery/Scenery.h"
 #include "content/scenes/CrashYard.h"
+#include "content/scenes/FeatureLab.h"
 #include "content/scenes/FreeDrive.h"
 #include "content/scenes/Hub.h"
 #include "content/scenes/SceneKit.h"
@@ -37,7 +38,7 @@ using DemoScene = ZELK_UI_SceneSelector::DemoScene;
 namespace {
 
 constexpr const char *kBlank = "Scenes/Blank", *kApi = "Scenes/Api", *kOverride = "Scenes/OverrideInputs",
-                     *kCustomization = "Scenes/Customization", *kReplay = "Scenes/ReplayDemo", *kLab = "Scenes/FeatureLab";
+                     *kCustomization = "Scenes/Customization", *kReplay = "Scenes/ReplayDemo";
 
 // The menu
 
@@ -91,7 +92,7 @@ void BuildMenu(SceneObject& scene) {
 
     switcher.back = &Group(canvas, "Back");
     switcher.back->SetActive(false);
-    Button& home = AddButton(WhileDriving(*switcher.back), "", {.look = Look::Glass, .sign = Sign::Home});
+    Button& home = AddButton(HomeCorner(WhileDriving(*switcher.back)), "", {.look = Look::Glass, .sign = Sign::Home});
     Pin(Select(home, DemoScene::AIO).Host(), kUpperLeft, Vector2{kControl});
 
     Image& curtain = Picture(canvas, "Loading", nullptr, kOpaque);
@@ -214,7 +215,7 @@ void content::AddDemoScenes() {
         paths.path_demo_Customization = kCustomization;
         paths.path_demo_Damage = paths.path_demo_Transport = kCrashYard;
         paths.path_demo_StabilityTest = "Scenes/CheckStability";
-        paths.path_demo_FeatureLab = Scenes::Has(kLab) ? kLab : kFreeDrive;
+        paths.path_demo_FeatureLab = kFeatureLab;
         paths.path_demo_Replay = kReplay;
     });
 }

@@ -39,9 +39,14 @@ constexpr Vector3 kRoad[] = {
 
 constexpr float kRightLane = 2.1f, kLeftLane = -2.4f;  // m from the middle
 
+content::RoadPlace PlaceOnRoad(float along, float lane) {
+    const content::RoadLine::RoadSample sample = content::FreeDriveRoad().At(along);
+    return {sample.position + sample.right * lane, sample.forward};
+}
+
 ZELK_CarController& AddOnRoad(SceneObject& scene, content::Vehicle vehicle, float along, float lane) {
-    const content::RoadLine::RoadSample place = content::FreeDriveRoad().At(along);
-    return content::SceneKit::AddVehicle(scene, vehicle, place.position + place.right * lane, place.forward);
+    const content::RoadPlace place = PlaceOnRoad(along, lane);
+    return content::SceneKit::AddVehicle(scene, vehicle, place.ground, place.forward);
 }
 
 void AddWayToHilltop(SceneObject& scene, Vector3 ground) {
@@ -75,12 +80,9 @@ const content::RoadLine& content::FreeDriveRoad() {
     return road;
 }
 
-void content::BuildFreeDrive(SceneObject& scene) {
-    SceneKit::AddServices(scene);
-    ZELK_UI_ModernDashboard& dashboard = AddDrivingCanvas(scene);
-    AddVehicleSwap(scene, dashboard);
-    AddWayHome(scene, &dashboard);
+content::RoadPlace content::FreeDriveStart() { return PlaceOnRoad(60, kLeftLane); }
 
+void content::AddFreeDriveGround(SceneObject& scene) {
     const RoadLine& road = FreeDriveRoad();
     constexpr Vector2 kGround{-170, -250};
     const std::vector<Yard> yards{{kGround, kGround + kProvingGround}, {{-205, -115}, {-170, -105}}};
@@ -99,10 +101,23 @@ void content::BuildFreeDrive(SceneObject& scene) {
     AddWayToHilltop(scene, {kGround.x + 138, 0, kGround.y + 110});
 
     AddDriversPath(scene, road, kRoadEdge + 6);
+}
 
-    AddOnRoad(scene, ChosenVehicle(), 60, kLeftLane);  // the player's, out of the others' way
+void content::AddFreeDriveTraffic(SceneObject& scene) {
     AddDriver(WithoutLoadout(AddOnRoad(scene, kCoupe, 760, kRightLane)));
     AddDriver(WithoutLoadout(AddOnRoad(scene, kOffRoader, 1500, kRightLane)));
+}
+
+void content::BuildFreeDrive(SceneObject& scene) {
+    SceneKit::AddServices(scene);
+    ZELK_UI_ModernDashboard& dashboard = AddDrivingCanvas(scene);
+    AddVehicleSwap(scene, dashboard);
+    AddWayHome(scene, &dashboard);
+
+    AddFreeDriveGround(scene);
+    const RoadPlace start = FreeDriveStart();
+    SceneKit::AddVehicle(scene, ChosenVehicle(), start.ground, start.forward);
+    AddFreeDriveTraffic(scene);
 }
 
 void content::BuildNightDrive(SceneObject& scene) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/math/Vector.h"
+
 namespace engine {
 class SceneObject;
 }
@@ -16,6 +18,14 @@ inline constexpr float kTunnelEntrance = 225, kTunnelExit = 335;  // m along the
 void BuildFreeDrive(engine::SceneObject& scene);
 void BuildNightDrive(engine::SceneObject& scene);  // the same by headlight, behind a police car
 void AddFreeDriveCard();
+
+// Its parts, for other scenes
+struct RoadPlace {
+    engine::Vector3 ground, forward;
+};
 const RoadLine& FreeDriveRoad();
+RoadPlace FreeDriveStart();  // the player's, out of the others' way
+void AddFreeDriveGround(engine::SceneObject& scene);
+void AddFreeDriveTraffic(engine::SceneObject& scene);
 
 }

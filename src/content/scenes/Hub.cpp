@@ -5,6 +5,8 @@
 #include "content/panels/MainMenu.h"
 #include "content/panels/SettingsSheet.h"
 #include "content/scenes/DemoMenu.h"
+#include "engine/core/Screen.h"
+#include "engine/core/World.h"
 #include "engine/ui/CanvasInput.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 
@@ -36,6 +38,8 @@ void content::AddWayHome(SceneObject& scene, ZELK_UI_ModernDashboard* dashboard)
     home.Host().SetSiblingIndex(home.Host().SiblingIndex() - 1);  // Quit stays the last
     home.clicked.Wire(*dashboard, &ZELK_UI_ModernDashboard::CloseSettings);
     WireHome(home);
+    // A phone has its own way out of a program, and room beside five pages for three actions only.
+    if (Screen::mobile) World::DestroyNow(home.Host().Parent()->FindChild("QuitButton"));
     // Four actions fill the bar: their words need the whole width of the buttons.
     home.Host().Parent()->Each<Text>([](Text& words) { kit::Inset(words.Host(), {}); }, Inactive::Include);
 }

@@ -2,6 +2,7 @@
 
 #include "content/scenes/CrashYard.h"
 #include "content/scenes/DemoMenu.h"
+#include "content/scenes/FeatureLab.h"
 #include "content/scenes/FreeDrive.h"
 #include "content/scenes/Hub.h"
 #include "content/scenes/Showroom.h"
@@ -28,6 +29,7 @@ void content::AddScenes() {
     AddInspectionCard();
     AddShowroomCard();
     AddCrashYardCard();
+    AddFeatureLabCard();
 
     engine::Scenes::Add(kNightDrive, &BuildNightDrive);
     AddDemoScenes();

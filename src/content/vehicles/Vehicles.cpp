@@ -2,7 +2,10 @@
 
 #include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/Assets.h"
+#include "engine/core/World.h"
+#include "replay/recorder/ZELK_Recorder.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "vehicle/settings/ZELK_PrototypeContent.h"
 
@@ -389,6 +392,16 @@ VehicleSpec content::Police() {
     spec.body.blocks.push_back({kChrome, {0, 1.485f, -0.35f}, {0.22f, 0.07f, 0.2f}, 0.02f});
     spec.body.lightBar = {0.33f, 1.49f, -0.35f};
     return spec;
+}
+
+ZELK_CarController& content::LabCar() {
+    static engine::Ref<ZELK_CarController> car;
+    if (car) return *car;
+    const ZELK_CarController& saloon = *ZELK_DemoVehicles::Instance()->vehicles.at(kSedan);
+    car = &engine::World::Instantiate(saloon, &engine::World::CreateTemplate("Lab"));
+    car->Host().name = saloon.Host().name;  // by which saved replays find their vehicles
+    car->Host().FindBelow<ZELK_OtherAddons>(engine::Inactive::Include)->Host().AddChild("Recorder").Add<ZELK_Recorder>();
+    return *car;
 }
 
 void content::AddVehicles() {

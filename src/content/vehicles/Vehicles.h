@@ -2,6 +2,8 @@
 
 #include "content/vehicles/VehicleSpec.h"
 
+class ZELK_CarController;
+
 namespace content {
 
 // The vehicles that the program offers, in the order of "ZELK_DemoVehicles"
@@ -15,5 +17,8 @@ VehicleSpec RecoveryTruck();  // six driven wheels
 VehicleSpec Police();         // the saloon on duty
 
 void AddVehicles();  // the registries of templates
+
+// A template: the saloon with an input recorder. No other has one, because the recorder takes the key of the instant replay.
+ZELK_CarController& LabCar();
 
 }

@@ -47,6 +47,7 @@ void TextField::Show() {
     if (placeholder) placeholder->SetEnabled(value.empty());
     if (!text) return;
     text->style.tags = false;  // what the player types is never hidden
+    text->style.wrap = false;
     text->Set(value);
     const auto characters =
         std::count_if(value.begin(), value.begin() + static_cast<std::ptrdiff_t>(*caret), [](char byte) { return !Continues(byte); });

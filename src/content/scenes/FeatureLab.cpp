@@ -1,0 +1,144 @@
+// The country road with the lab docked beside the car. Its tunnel, hill, stations and traffic, and a trailer, give every
+// entry something to act on.
+#include "content/scenes/FeatureLab.h"
+
+#include "content/panels/DrivingCanvas.h"
+#include "content/panels/SettingsSheet.h"
+#include "content/scenery/Course.h"
+#include "content/scenes/Cards.h"
+#include "content/scenes/FreeDrive.h"
+#include "content/scenes/Hub.h"
+#include "content/scenes/SceneKit.h"
+#include "content/vehicles/Trailer.h"
+#include "engine/core/Screen.h"
+#include "engine/core/World.h"
+#include "engine/math/Rotation.h"
+#include "engine/ui/Canvas.h"
+#include "featurelab/ZELK_FeatureLab.h"
+#include "featurelab/ZELK_FeatureLabSelfTest.h"
+#include "featurelab/ZELK_UI_FeatureSettings.h"
+#include "featurelab/panel/ZELK_FeatureLabUI.h"
+#include "featurelab/panel/ZELK_FeatureLabVehicleSelector.h"
+#include "ui/hud/ZELK_UI_ModernDashboard.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
+
+using namespace engine;
+using namespace content;
+using namespace content::kit;
+
+namespace {
+
+// Keeps the docked lab clear of notches, and its button and bar clear of instruments and pedals.
+class Dock : public Component {
+public:
+    static constexpr int kExecutionOrder = 1;  // after the panel has built itself
+
+    Ref<ZELK_FeatureLabUI> ui;
+    Ref<SceneObject> whileDriving;
+
+    void OnStart() override {
+        constexpr float kBarScale = 1.5f, kBesidePanel = 508;
+        SceneObject& button = *ui->Host().FindChild("FeaturesButton");
+        SceneObject& bar = ui->SelectorBarRoot()->Host();
+        for (SceneObject* moved : {&button, &bar}) moved->SetParent(whileDriving.get(), Keep::LocalPose);
+
+        Pin(button, kUpperLeft, {150, kControl}, {kMargin, kMargin + kControl + kGap});  // below the way home
+        bar.SetLocalScale(Vector3{kBarScale});
+        if (Screen::mobile) Pin(bar, kUpperLeft, {392, 52}, {kBesidePanel, 16});
+        else Pin(bar, kTop, {560, 48}, {0, 20});
+    }
+
+    void OnFrame() override {
+        const float scale = ui->Host().FindAbove<Canvas>()->ScaleFactor();
+        const Edges covered = ui->settingsOwner ? Edges{} : Screen::covered;  // an owned panel finds the safe area by itself
+        Inset(ui->Host(), {covered.left / scale, covered.top / scale, covered.right / scale, covered.bottom / scale});
+    }
+};
+
+// Says in the settings how the self test stands.
+class SelfTestStatus : public Component {
+public:
+    Ref<ZELK_FeatureLabSelfTest> test;
+
+    void OnFrame() override {
+        const bool written = !test->LastReportPath().empty();
+        Host().Get<Text>()->Set(test->IsRunning() ? "Running" : written ? "Report saved" : "");
+    }
+};
+
+SceneObject& AddAnchor(SceneObject& scene, std::string name, Vector3 ground, Vector3 forward) {
+    constexpr float kDrop = 0.9f;  // m, enough for the truck
+    SceneObject& anchor = scene.AddChild(std::move(name));
+    anchor.SetPosition(ground + kUp * kDrop);
+    anchor.SetRotation(Facing(forward));
+    return anchor;
+}
+
+// Beside the entrance of the proving ground. Gives the place from which one backs onto its hitch.
+SceneObject& ParkTrailer(SceneObject& scene) {
+    constexpr Vector3 kBay{-158, 0, -72}, kOut{0, 0, -1};
+    constexpr float kHitchHeight = 0.6f, kAhead = 7;  // m
+    Course course(scene);
+    course.At(kBay, -kOut).Bay({3.4f, 7}, Course::kBlue);
+    course.At(kBay - 5.0f * kOut, -kOut).Board("Trailer").Finish();
+
+    ZELK_TrailerController& model = BuildTrailer();
+    World::Instantiate(model, kBay + kUp * kHitchHeight, Facing(kOut), &scene);
+    World::Destroy(&model.Host());
+    return AddAnchor(scene, "Trailer Anchor", kBay + kAhead * kOut, kOut);
+}
+
+void AddVehicleBar(SceneObject& scene, ZELK_FeatureLabUI& ui, SceneObject& start) {
+    auto& selector = scene.AddChild("Vehicle Selector").Add<ZELK_FeatureLabVehicleSelector>();
+    selector.vehiclePrefabs = ZELK_DemoVehicles::Instance()->vehicles;
+    selector.vehiclePrefabs[kSedan] = &LabCar();
+    selector.displayNames = {"Lab car", "Minibus", "Coupe", "4x4", "Truck", "Police"};
+    selector.spawnPoint = &start;
+    selector.ui = &ui;
+}
+
+void AddSelfTest(SceneObject& scene, ZELK_UI_ModernDashboard& dashboard) {
+    auto& test = scene.AddChild("Self Test").Add<ZELK_FeatureLabSelfTest>();
+    SceneObject& row = sheet::AddRow(*sheet::FindPage(dashboard, "Features"), "Self test");
+    row.Parent()->SetSiblingIndex(3);  // last of the lab's section
+    AddButton(row, "Run", {.name = "Run Self Test"}).clicked.Wire(test, &ZELK_FeatureLabSelfTest::RunAll);
+    ValueLabel(row, "", 160).Host().Add<SelfTestStatus>().test = &test;
+}
+
+void Build(SceneObject& scene) {
+    SceneKit::AddServices(scene);
+    ZELK_UI_ModernDashboard& dashboard = AddDrivingCanvas(scene);
+    AddWayHome(scene, &dashboard);
+    AddFreeDriveGround(scene);
+    AddFreeDriveTraffic(scene);
+
+    // The lab that the settings keep is this scene's own.
+    ZELK_FeatureLabUI& ui = *dashboard.featureSettings->featureLab;
+    ui.settingsOwner = nullptr;
+    ui.Host().SetActive(true);
+    auto& dock = scene.AddChild("Lab Dock").Add<Dock>();
+    dock.ui = &ui;
+    dock.whileDriving = &WhileDriving(dashboard.Host(), "Lab Buttons");
+
+    auto& lab = *ui.Host().Get<ZELK_FeatureLab>();
+    const RoadPlace start = FreeDriveStart();
+    lab.spawnAnchor = &AddAnchor(scene, "Start", start.ground, start.forward);
+    lab.trailerAnchor = &ParkTrailer(scene);
+    AddVehicleBar(scene, ui, *lab.spawnAnchor);
+    AddSelfTest(scene, dashboard);
+}
+
+}
+
+void content::AddFeatureLabCard() {
+    AddCard({.title = "Feature Lab",
+             .scene = kFeatureLab,
+             .goal = "Change the car while you drive it: 169 features, each with its help. One press puts them back.",
+             .controls = {.keys = "F1: the panel. The bar swaps the car.",
+                          .gamepad = "The panel needs a mouse or a finger.",
+                          .touch = "Close the panel to steer. The bar swaps the car."},
+             .view = {.from = {-207.2f, 1.5f, -113.6f}, .at = {-211.4f, 0.7f, -120.6f}, .fieldOfView = 32}},
+            &Build);
+}

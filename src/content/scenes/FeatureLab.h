@@ -1,0 +1,9 @@
+#pragma once
+
+namespace content {
+
+inline constexpr const char* kFeatureLab = "Scenes/FeatureLab";
+
+void AddFeatureLabCard();
+
+}
