@@ -33,7 +33,8 @@ const std::vector<Entry> kEntries{
 
     {"RunClips", &ZELK_ReplayProbe::RunClips},
 
-    {"RunCamera", &ZELK_ReplayProbe::RunCamera}, {"RunCameraScrubOnly", &ZELK_ReplayProbe::RunCameraScrubOnly},
+    {"RunCamera", &ZELK_ReplayProbe::RunCamera},
+    {"RunCameraScrubOnly", &ZELK_ReplayProbe::RunCameraScrubOnly},
     {"RunUI", &ZELK_ReplayProbe::RunUI},
 
     {"RunTask12", &ZELK_ReplayProbe::RunTask12},
@@ -41,23 +42,23 @@ const std::vector<Entry> kEntries{
     // harness
 };
 
-// A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls.
-class SturdyEngines : public Component {
+// A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls and stands level.
+class SturdyVehicles : public Component {
 public:
-    void OnCreate() override { ZELK_Events::OnZELKSpawned.Add(*this, &SturdyEngines::Protect); }
+    void OnCreate() override { ZELK_Events::OnZELKSpawned.Add(*this, &SturdyVehicles::Protect); }
 
 private:
     static void Protect(ZELK_CarController& car) {
         if (!car.Damage()) return;
         auto* mechanics = car.Host().FindBelow<ZELK_DamageMechanics>(Inactive::Include);
         if (!mechanics) mechanics = &car.Damage()->Host().AddChild("ZELK_DamageMechanics").Add<ZELK_DamageMechanics>();
-        mechanics->engineDamage = mechanics->fireDamage = false;
+        mechanics->engineDamage = mechanics->fireDamage = mechanics->stagedDeflation = false;
     }
 };
 
 // An empty floor, wide enough for all the drives of a run one after the other
 void BuildGround(SceneObject& scene) {
-    scene.AddChild("Sturdy Engines").Add<SturdyEngines>();
+    scene.AddChild("Sturdy Vehicles").Add<SturdyVehicles>();
     content::SceneKit::AddServices(scene);
     content::SceneKit::AddBlock(scene, {0, -0.5f, 0}, {2000, 1, 2000});
     content::AddDrivingCanvas(scene);
