@@ -6,12 +6,14 @@
 
 #include "content/scenery/RoadLine.h"
 #include "content/scenes/FreeDrive.h"
+#include "content/settings/DayNight.h"
 #include "content/settings/Grounds.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/World.h"
 #include "engine/input/Input.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Light.h"
 #include "engine/ui/Element.h"
 #include "tests/support/TestWorld.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -67,6 +69,22 @@ TEST_F(FreeDrive, NothingLiesOnTheRoad) {
             EXPECT_EQ(hit.collider->material, content::MaterialOf(content::Ground::Asphalt)) << along << " " << beside;
             EXPECT_NEAR(hit.point.y, point.y, 0.01f) << along << " " << beside;
         }
+}
+
+TEST_F(FreeDrive, LampsBurnByNightOnly) {
+    const auto burning = [] {
+        return std::ranges::count(Light::All(), "Night Light", [](const Light* light) { return light->Host().name; });
+    };
+    EXPECT_EQ(burning(), 0);
+    ZELK_TimeOfDay::Instance()->SetHour(content::DayNight::kNight);
+    const auto all = burning();
+    EXPECT_GT(all, 0);
+    ZELK_TimeOfDay::Instance()->SetHour(content::DayNight::kAfternoon);
+    EXPECT_EQ(burning(), 0);
+
+    for (const auto load = Scenes::Load(content::kNightDrive); !load->done;) world.Run(1);
+    world.Run(2);
+    EXPECT_EQ(burning(), all);
 }
 
 TEST_F(FreeDrive, ObstaclesFromBlocksAndAsOneMeshAreTheSame) {

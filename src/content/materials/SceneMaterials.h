@@ -15,6 +15,6 @@ std::shared_ptr<engine::Material> Road();  // with its lines; texture coordinate
 std::shared_ptr<engine::Material> Of(content::Ground ground);
 std::shared_ptr<engine::Material> Land();           // in the colours of the corners
 std::shared_ptr<engine::Material> Steel();          // galvanised
-std::shared_ptr<engine::Material> VertexColored();  // in the colours of the corners; alpha below 1: leaves
+std::shared_ptr<engine::Material> VertexColored();  // in the colours of the corners; their alpha is a Pattern
 
 }

@@ -7,6 +7,11 @@ std::shared_ptr<engine::Mesh> content::ColoredMesh::Finish() const {
     mesh->SetPositions(positions);
     mesh->SetNormals(normals);
     mesh->SetColors(colors);
+    if (!uvs.empty()) {
+        std::vector<engine::Vector2> all = uvs;
+        all.resize(positions.size());
+        mesh->SetUvs(all);
+    }
     mesh->SetTriangles(triangles);
     mesh->RecalculateBounds();
     return mesh;

@@ -18,6 +18,7 @@ inline engine::Color Shaded(engine::Color color, float light) { return {engine::
 struct ColoredMesh {
     std::vector<engine::Vector3> positions, normals;
     std::vector<engine::Color> colors;
+    std::vector<engine::Vector2> uvs;  // of the first so many corners
     std::vector<std::uint32_t> triangles;
 
     std::shared_ptr<engine::Mesh> Finish() const;

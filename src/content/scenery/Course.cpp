@@ -7,10 +7,13 @@
 #include "challenges/demo/ZELK_Prop.h"
 #include "content/scenery/Lettering.h"
 #include "content/settings/Grounds.h"
+#include "effects/lights/ZELK_TimeOfDay.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
+#include "engine/render/Light.h"
+#include "vehicle/base/ZELK_Events.h"
 
 using namespace engine;
 using content::Course;
@@ -19,9 +22,25 @@ namespace {
 
 constexpr float kCoat = 0.004f;  // m, of paint
 constexpr float kProud = 0.03f;  // m by which letters stand off their board, so that they show from afar
+constexpr float kBoard = 0.12f;  // m thick
 
 // Dark letters on light boards.
-Color InkOn(Color board) { return board.r + 2 * board.g > 1.9f ? Course::kBlack : Course::kWhite; }
+Color InkOn(Color board) { return With(content::Pattern::Sign, board.r + 2 * board.g > 1.9f ? Course::kBlack : Course::kWhite); }
+
+Vector2 SignSize(std::string_view words, float height) { return {content::LetteringWidth(words, height) + 1.4f * height, 2 * height}; }
+
+// Works the light on its object.
+class TwilightSwitch : public Component {
+public:
+    void OnStart() override {
+        const ZELK_TimeOfDay* const clock = ZELK_TimeOfDay::Instance();
+        Switch(clock && clock->IsNight());
+        ZELK_Events::OnZELKDayNightChanged.Add(*this, &TwilightSwitch::Switch);
+    }
+
+private:
+    void Switch(bool on) { Host().Get<Light>()->SetEnabled(on); }
+};
 
 }
 
@@ -57,7 +76,7 @@ Course& Course::Line(Vector2 from, Vector2 to, float width, Color color) {
 }
 
 Course& Course::Ring(float radius, float width, Color color, int coat) {
-    const int pieces = std::clamp(RoundToInt(6 * radius), 32, 128);
+    const int pieces = std::clamp(RoundToInt(6 * radius), 48, 128);
     const auto way = [pieces](int piece) {
         const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(piece) / static_cast<float>(pieces);
         return Vector2(std::sin(angle), std::cos(angle));
@@ -68,10 +87,15 @@ Course& Course::Ring(float radius, float width, Color color, int coat) {
     return *this;
 }
 
-Course& Course::Arrow(float length, Color color) {
-    Field(Vector2(0.12f, 0.6f) * length, color, {0, -0.2f * length}, 2);
-    Paint(std::array{Vector2(-0.22f, 0.1f) * length, Vector2(0, 0.5f) * length, Vector2(0.22f, 0.1f) * length}, color, 2);
-    return *this;
+Course& Course::Arrow(float length, Color color, Vector2 center) {
+    const auto at = [&](float across, float along) { return center + Vector2(across, along) * length; };
+    Paint(std::array{at(-0.22f, 0.1f), at(0, 0.5f), at(0.22f, 0.1f)}, color, 2);
+    return Field(Vector2(0.12f, 0.6f) * length, color, at(0, -0.2f), 2);
+}
+
+Course& Course::Lane(Vector2 size, Color color) {
+    for (const float side : {-1.0f, 1.0f}) Line({side * size.x / 2, 0}, {side * size.x / 2, size.y}, 0.3f, color);
+    return Arrow(5, color, {0, 3});
 }
 
 Course& Course::Bay(Vector2 size, Color color) {
@@ -118,18 +142,18 @@ void Course::Inscribe(Vector3 center, Quaternion facing, std::string_view words,
 
 // What stands up
 
-void Course::Solid(Vector3 center, Vector3 size) {
+Course& Course::Solid(Vector3 center, Vector3 size) {
     auto& box = root.AddChild("Block").Add<BoxCollider>();
     box.Host().SetPosition(place + turn * center);
     box.Host().SetRotation(turn);
     box.size = size;
     box.material = HullMaterial();
+    return *this;
 }
 
 Course& Course::Block(Vector3 center, Vector3 size, Color color) {
     batch.Box(center, size, color);
-    Solid(center, size);
-    return *this;
+    return Solid(center, size);
 }
 
 Course& Course::Gate(float width, float height, std::string_view words, Color color) {
@@ -139,7 +163,7 @@ Course& Course::Gate(float width, float height, std::string_view words, Color co
         Block({x, (height - kSunk) / 2, 0}, {kPost, height + kSunk, kPost}, kWhite);
         for (float y = kBand / 2; y < height - kBand; y += 2 * kBand) batch.Box({x, y, 0}, {kPost + kProud, kBand, kPost + kProud}, color);
     }
-    batch.Box({0, height + kBeam / 2, 0}, {width + 2 * kPost, kBeam, kPost}, color);
+    batch.Box({0, height + kBeam / 2, 0}, {width + 2 * kPost, kBeam, kPost}, With(Pattern::Sign, color));
     if (words.empty()) return *this;
     const float letters = std::min(0.55f * kBeam, 0.9f * width / LetteringWidth(words, 1));
     Inscribe({0, height + kBeam / 2, -kPost / 2 - kProud}, {}, words, letters, InkOn(color));
@@ -147,12 +171,10 @@ Course& Course::Gate(float width, float height, std::string_view words, Color co
 }
 
 Course& Course::Board(std::string_view words, Color color, float height) {
-    constexpr float kClear = 1.6f, kThick = 0.12f;  // m
-    const Vector2 size(LetteringWidth(words, height) + 1.4f * height, 2 * height);
-    for (const float side : {-1.0f, 1.0f}) Block({side * 0.35f * size.x, kClear / 2, kThick}, {kThick, kClear + 1, kThick}, kSteel);
-    batch.Box({0, kClear + height, 0}, {size, kThick}, color);
-    Inscribe({0, kClear + height, -kThick / 2 - kProud}, {}, words, height, InkOn(color));
-    return *this;
+    constexpr float kClear = 1.6f;  // m
+    const float width = SignSize(words, height).x;
+    for (const float side : {-1.0f, 1.0f}) Block({side * 0.35f * width, kClear / 2, kBoard}, {kBoard, kClear + 1, kBoard}, kSteel);
+    return Sign({0, kClear + height, 0}, words, color, height);
 }
 
 Course& Course::Grandstand(float width, int rows) {
@@ -180,9 +202,38 @@ Course& Course::Floodlight(float height) {
     Block({0, height / 2 - 1, 0}, {0.35f, height + 2, 0.35f}, kSteel);
     batch.Box({0, height, -0.2f}, {3.2f, 1.7f, 0.25f}, kBlack);
     for (const float x : {-1.0f, 0.0f, 1.0f})
-        for (const float y : {-0.4f, 0.4f}) batch.Box({x, height + y, -0.35f}, {0.8f, 0.6f, 0.1f}, kWhite);
+        for (const float y : {-0.4f, 0.4f}) batch.Box({x, height + y, -0.35f}, {0.8f, 0.6f, 0.1f}, With(Pattern::Lamp, kWhite));
+    return NightLight({0, height, -1}, {0, 0, -1.5f * height}, {0.9f, 0.95f, 1, 1}, 7 * height);
+}
+
+Course& Course::Banner(Color color) {
+    batch.Box({0.55f, 3.4f, 0}, {1, 3, 0.04f}, With(Pattern::Plaster, color));
+    return Block({0, 2.5f, 0}, {0.12f, 5, 0.12f}, kSteel);
+}
+
+// What hangs above
+
+Course& Course::Sign(Vector3 center, std::string_view words, Color color, float height) {
+    batch.Box(center, {SignSize(words, height), kBoard}, With(Pattern::Sign, color));
+    Inscribe(center - kForward * (kBoard / 2 + kProud), {}, words, height, InkOn(color));
     return *this;
 }
+
+Course& Course::NightLight(Vector3 from, Vector3 toward, Color color, float range) {
+    auto& light = root.AddChild("Night Light").Add<Light>();
+    light.Host().SetPosition(place + turn * from);
+    light.Host().SetRotation(turn * Facing(toward - from));
+    light.kind = Light::Kind::Spot;
+    light.detail = Light::Detail::Vertex;  // it gives way to those of vehicles
+    light.color = color;
+    light.intensity = 0.45f;
+    light.range = range;
+    light.angle = 150;
+    light.Host().Add<TwilightSwitch>();
+    return *this;
+}
+
+// In the scene's frame
 
 // Each straight is one collider, so that a car slides along it without catching on a seam.
 Course& Course::Barrier(std::span<const Vector3> line, float height) {

@@ -34,18 +34,25 @@ public:
     Course& Field(Vector2 size, Color color, Vector2 center = {}, int coat = 1);
     Course& Line(Vector2 from, Vector2 to, float width = 0.15f, Color color = kWhite);
     Course& Ring(float radius, float width, Color color = kWhite, int coat = 2);  // as wide as its radius: a disc
-    Course& Arrow(float length = 4, Color color = kWhite);
-    Course& Bay(Vector2 size, Color color = kGreen);  // a field with a white border, and chevrons that point forward
-    Course& HazardEdges(Vector2 size);                // yellow and black, left and right
+    Course& Arrow(float length = 4, Color color = kWhite, Vector2 center = {});
+    Course& Lane(Vector2 size, Color color = kWhite);  // from here on between two lines, with an arrow
+    Course& Bay(Vector2 size, Color color = kGreen);   // a field with a white border, and chevrons that point forward
+    Course& HazardEdges(Vector2 size);                 // yellow and black, left and right
     Course& Chequer(Vector2 size);
     Course& Words(std::string_view words, float height, Color color = kWhite, Vector2 center = {});
 
     // What stands up, and is solid
+    Course& Solid(Vector3 center, Vector3 size);  // unseen, for shapes of one's own
     Course& Block(Vector3 center, Vector3 size, Color color);
     Course& Gate(float width, float height, std::string_view words = {}, Color color = kBlue);  // of the opening
     Course& Board(std::string_view words, Color color = kBlue, float height = 0.6f);            // on two posts; of its letters
     Course& Grandstand(float width, int rows = 6);                                              // rises along forward, full of people
     Course& Floodlight(float height = 14);
+    Course& Banner(Color color);  // on a pole
+
+    // What hangs above
+    Course& Sign(Vector3 center, std::string_view words, Color color, float height);  // of its letters
+    Course& NightLight(Vector3 from, Vector3 toward, Color color, float range);       // a wide beam, while the clock says night
 
     // In the scene's frame
     Course& Barrier(std::span<const Vector3> line, float height = 0.9f);  // red and white, centred on the line
@@ -58,7 +65,6 @@ public:
 
 private:
     void Paint(std::span<const Vector2> clockwise, Color color, int coat);
-    void Solid(Vector3 center, Vector3 size);
     void Inscribe(Vector3 center, engine::Quaternion facing, std::string_view words, float height, Color color);
 
     engine::SceneObject& root;

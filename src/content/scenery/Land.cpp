@@ -119,6 +119,13 @@ float content::Land::Height(Vector2 place) const {
     return height - below;
 }
 
+Vector3 content::Land::OnGround(Vector2 place) const {
+    const Vector2 low = glm::floor(place / kCell) * kCell, within = (place - low) / kCell;
+    const Vector2 corner = low + (within.x > within.y ? Vector2(kCell, 0) : Vector2(0, kCell));
+    const auto [least, most] = std::minmax({within.x, within.y});
+    return {place.x, Height(low) * (1 - most) + Height(corner) * (most - least) + Height(low + kCell) * least, place.y};
+}
+
 float content::Land::ToRoad(Vector2 place) const {
     float nearest = engine::kNoLimit;
     for (const Vector3& point : road) nearest = std::min(nearest, glm::distance(place, {point.x, point.z}));

@@ -34,8 +34,9 @@ public:
     Land(engine::Vector2 size, const RoadLine& road, std::vector<Yard> yards, std::vector<Patch> patches);
     Land(engine::Vector2 size, std::vector<Yard> yards, std::vector<Patch> patches);  // without a road, about height 0
 
-    float Height(engine::Vector2 place) const;  // m, also far outside the size
-    float ToRoad(engine::Vector2 place) const;  // m from its middle
+    float Height(engine::Vector2 place) const;              // m, also far outside the size
+    engine::Vector3 OnGround(engine::Vector2 place) const;  // on its triangles, which only come near the height
+    float ToRoad(engine::Vector2 place) const;              // m from its middle
     bool InYard(engine::Vector2 place, float margin) const;
     bool IsBare(engine::Vector2 place) const;      // without grass
     engine::Vector2 Size() const { return size; }  // m, of the ground to drive on, about the origin

@@ -51,8 +51,8 @@ void content::AddRoad(SceneObject& scene, const RoadLine& road, const Land& land
     AddStrip(scene, road, gravel, surface, Ground::Gravel, SceneMaterials::Of(Ground::Gravel), [](Vector3, float) { return Color(1); });
 
     // Verges fall into the ground beside them, in its colours.
-    const Vector2 right[]{{kRoadEdge, 0}, {kRoadEdge + 1.5f, -0.03f}, {kRoadEdge + 4, -0.2f}, {kRoadEdge + 8, -0.9f}};
-    Vector2 left[std::size(right)];
+    const auto& right = kVergeProfile;
+    Vector2 left[std::size(kVergeProfile)];
     for (std::size_t i = 0; i < std::size(right); ++i) left[std::size(right) - 1 - i] = {-right[i].x, right[i].y};
     for (const std::span<const Vector2> side : {std::span<const Vector2>(left), std::span<const Vector2>(right)})
         AddStrip(scene, road, {0, road.Length()}, side, Ground::Grass, SceneMaterials::Land(),

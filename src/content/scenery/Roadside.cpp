@@ -1,4 +1,4 @@
-// What tells drivers where the road goes: rails, posts and signs.
+// What tells drivers where the road goes: rails, posts and signs, and the arch over the starting line.
 #include <algorithm>
 #include <array>
 
@@ -121,5 +121,26 @@ void content::AddRoadside(SceneObject& scene, const RoadLine& road) {
     AddRails(scene, batch, road);
     AddPosts(batch, road);
     AddBendSigns(batch, road);
+    batch.Finish(scene);
+}
+
+void content::AddStartArch(SceneObject& scene, const RoadLine& road, float along) {
+    constexpr float kHalf = 6.6f, kLow = 5.2f, kSquare = 0.55f;  // m
+    const RoadLine::RoadSample place = road.At(along);
+    StaticBatch batch;
+    batch.StandAt(place.position, engine::Facing(place.forward));
+    for (const float side : {-1.0f, 1.0f}) {
+        batch.Box({side * kHalf, 3, 0}, {0.35f, 7, 0.35f}, kSteel);
+        auto& post = scene.AddChild("Start").Add<engine::BoxCollider>();
+        post.Host().SetPosition(place.position + place.right * side * kHalf + engine::kUp * 3.0f);
+        post.size = {0.4f, 7, 0.4f};
+        post.material = HullMaterial();
+    }
+    const int columns = static_cast<int>(2 * kHalf / kSquare);
+    for (int row = 0; row < 2; ++row)
+        for (int column = 0; column < columns; ++column)
+            batch.Box({(static_cast<float>(column) - static_cast<float>(columns - 1) / 2) * kSquare,
+                       kLow + (static_cast<float>(row) + 0.5f) * kSquare, 0},
+                      {kSquare, kSquare, 0.2f}, (row + column) % 2 ? kWhite : kBlack);
     batch.Finish(scene);
 }

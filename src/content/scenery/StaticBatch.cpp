@@ -34,11 +34,14 @@ void content::StaticBatch::Corner(Vector3 position, Vector3 normal, Color color)
     piece->colors.push_back(color);
 }
 
-void content::StaticBatch::Flat(std::span<const Vector3> corners, Color color) {
+void content::StaticBatch::Flat(std::span<const Vector3> corners, Color color, std::span<const Vector2> uvs) {
     const auto first = static_cast<std::uint32_t>(piece->positions.size()), count = static_cast<std::uint32_t>(corners.size());
     const Vector3 normal = glm::normalize(glm::cross(corners[1] - corners[0], corners[2] - corners[0]));
     for (const Vector3& corner : corners) Corner(corner, normal, color);
     for (std::uint32_t i = 2; i < count; ++i) piece->triangles.insert(piece->triangles.end(), {first, first + i - 1, first + i});
+    if (uvs.empty()) return;
+    piece->uvs.resize(first);
+    piece->uvs.insert(piece->uvs.end(), uvs.begin(), uvs.end());
 }
 
 void content::StaticBatch::Box(Vector3 center, Vector3 size, Color color) {

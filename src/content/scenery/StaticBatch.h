@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "content/scenery/ColoredMesh.h"
+#include "content/scenery/Pattern.h"
 
 namespace engine {
 class MeshVisual;
@@ -20,7 +21,9 @@ public:
     void StandAt(engine::Vector3 place, engine::Quaternion turn = {}, float scale = 1);
 
     void Box(engine::Vector3 center, engine::Vector3 size, engine::Color color);
-    void Flat(std::span<const engine::Vector3> corners, engine::Color color);  // a convex plane; front as in engine::Mesh
+
+    // A convex plane; front as in engine::Mesh. Only windows need texture coordinates.
+    void Flat(std::span<const engine::Vector3> corners, engine::Color color, std::span<const engine::Vector2> uvs = {});
 
     // Turns a profile about the upright axis: x is the radius, y the height, from the top down. Roughness, 0..1, makes leaves of it.
     void Round(std::span<const engine::Vector2> profile, int sides, engine::Color top, engine::Color bottom, float roughness = 0);

@@ -5,6 +5,8 @@
 
 namespace content::town {
 
+inline constexpr engine::Color kPaving = With(Pattern::Setts, {0.58f, 0.56f, 0.53f});
+
 void AddTerrace(Course& course, float length, int seed);  // a row of houses, kHouseDepth deep
 inline constexpr float kHouseDepth = 10;                  // m
 

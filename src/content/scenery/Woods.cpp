@@ -1,4 +1,5 @@
 // Trees, and the hedge at the end of the world.
+#include <algorithm>
 #include <array>
 #include <random>
 
@@ -19,7 +20,7 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kLeaves = 0.5f;  // alpha
+constexpr Color Leaves(float red, float green, float blue) { return With(content::Pattern::Leaves, {red, green, blue}); }
 constexpr Color kBark{0.36f, 0.29f, 0.23f, 1};
 
 // Where a plant stands, and what sets it apart from others
@@ -38,8 +39,7 @@ void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, bool simple) {
     constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.3f, -0.5f}};
     constexpr Vector2 crown[]{{0, 1.9f}, {1.3f, 1.4f}, {2, 0.2f}, {1.5f, -1}, {0, -1.5f}};
     constexpr Vector2 wholeCrown[]{{0, 7.3f}, {2.1f, 6.2f}, {3.1f, 3.9f}, {0, 2.1f}};
-    const Color top = Mix(Color(0.38f, 0.50f, 0.20f, kLeaves), Color(0.52f, 0.52f, 0.22f, kLeaves), spot.tone),
-                bottom(0.13f, 0.21f, 0.09f, kLeaves);
+    const Color top = Mix(Leaves(0.38f, 0.50f, 0.20f), Leaves(0.52f, 0.52f, 0.22f), spot.tone), bottom = Leaves(0.13f, 0.21f, 0.09f);
     spot.Stand(batch);
     batch.Round(trunk, simple ? 3 : 6, kBark, kBark);
     if (simple) return batch.Round(wholeCrown, 5, top, bottom);
@@ -53,8 +53,7 @@ void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, bool simple) {
 void AddFir(content::StaticBatch& batch, const Spot& spot, bool simple) {
     constexpr Vector2 trunk[]{{0.15f, 2}, {0.22f, -0.5f}};
     constexpr Vector2 whole[]{{0, 9.4f}, {2.1f, 1.3f}, {0, 1.5f}};
-    const Color top = Mix(Color(0.25f, 0.38f, 0.20f, kLeaves), Color(0.20f, 0.34f, 0.23f, kLeaves), spot.tone),
-                bottom(0.09f, 0.17f, 0.11f, kLeaves);
+    const Color top = Mix(Leaves(0.25f, 0.38f, 0.20f), Leaves(0.20f, 0.34f, 0.23f), spot.tone), bottom = Leaves(0.09f, 0.17f, 0.11f);
     spot.Stand(batch);
     batch.Round(trunk, simple ? 3 : 5, kBark, kBark);
     if (simple) return batch.Round(whole, 5, top, bottom);
@@ -67,15 +66,23 @@ void AddFir(content::StaticBatch& batch, const Spot& spot, bool simple) {
 
 void AddBush(content::StaticBatch& batch, const Spot& spot, bool simple) {
     constexpr Vector2 leaves[]{{0, 1.5f}, {0.8f, 1.3f}, {1.2f, 0.7f}, {1, -0.2f}};
-    const Color top = Mix(Color(0.36f, 0.46f, 0.20f, kLeaves), Color(0.48f, 0.48f, 0.24f, kLeaves), spot.tone);
+    const Color top = Mix(Leaves(0.36f, 0.46f, 0.20f), Leaves(0.48f, 0.48f, 0.24f), spot.tone);
     spot.Stand(batch);
-    batch.Round(leaves, simple ? 4 : 7, top, Color(0.15f, 0.23f, 0.10f, kLeaves), 0.8f);
+    batch.Round(leaves, simple ? 4 : 7, top, Leaves(0.15f, 0.23f, 0.10f), 0.8f);
+}
+
+void AddTrunk(engine::SceneObject& parent, Vector3 ground) {
+    auto& trunk = parent.AddChild("Trunk").Add<engine::CapsuleCollider>();
+    trunk.Host().SetPosition(ground + engine::kUp);
+    trunk.radius = 0.25f;
+    trunk.height = 3;
+    trunk.material = content::HullMaterial();
 }
 
 // Nobody gets past it: what looks like a hedge is a high wall.
 void AddBorder(engine::SceneObject& woods, content::StaticBatch& batch, const content::Land& land) {
     constexpr float kSegment = 5, kInside = 3, kHeight = 1.9f, kWidth = 1.5f, kWall = 40;  // m
-    constexpr Color kTop{0.40f, 0.53f, 0.21f, kLeaves}, kSide{0.24f, 0.36f, 0.14f, kLeaves};
+    constexpr Color kTop = Leaves(0.40f, 0.53f, 0.21f), kSide = Leaves(0.24f, 0.36f, 0.14f);
     const Vector2 half = land.Size() / 2.0f - kInside;
     for (int side = 0; side < 4; ++side) {
         const Vector3 along = side % 2 ? engine::kForward : engine::kRight, out = (side < 2 ? 1.0f : -1.0f) * Vector3(along.z, 0, along.x);
@@ -105,8 +112,13 @@ void AddBorder(engine::SceneObject& woods, content::StaticBatch& batch, const co
 
 }
 
-void content::AddWoods(engine::SceneObject& scene, const Land& land) {
-    constexpr float kSpacing = 9;  // m
+void content::AddTree(engine::SceneObject& parent, StaticBatch& batch, Vector3 ground, float scale) {
+    AddBroadleaf(batch, {.place = ground, .heading = 100 * ground.x, .scale = scale}, false);
+    AddTrunk(parent, ground);
+}
+
+void content::AddWoods(engine::SceneObject& scene, const Land& land, std::span<const Vector2> built) {
+    constexpr float kSpacing = 9, kClearing = 9;  // m
     const Vector2 half = land.Size() / 2.0f;
     engine::SceneObject& woods = scene.AddChild("Woods");
     StaticBatch batch, simple;  // as seen from near and from afar
@@ -124,6 +136,7 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
             if (chance > density) continue;
             const float toRoad = land.ToRoad(place);
             if (toRoad < 13 || land.InYard(place, 12) || land.IsBare(place)) continue;
+            if (std::ranges::any_of(built, [&](Vector2 other) { return glm::distance(place, other) < kClearing; })) continue;
 
             const bool outside = std::abs(place.x) > half.x || std::abs(place.y) > half.y;
             const bool bush = kind < 0.12f || toRoad < 16,
@@ -132,13 +145,7 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land) {
             const auto add = bush ? AddBush : fir ? AddFir : AddBroadleaf;
             add(simple, spot, true);
             add(batch, spot, outside);
-            if (bush || outside) continue;
-
-            auto& trunk = woods.AddChild("Trunk").Add<engine::CapsuleCollider>();
-            trunk.Host().SetPosition(spot.place + engine::kUp);
-            trunk.radius = 0.25f;
-            trunk.height = 3;
-            trunk.material = HullMaterial();
+            if (!bush && !outside) AddTrunk(woods, spot.place);
         }
     batch.Finish(woods, &simple);
 

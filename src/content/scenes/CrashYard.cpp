@@ -29,6 +29,20 @@ public:
     }
 };
 
+// They fan out from the start.
+void MarkLanes(Course& course) {
+    constexpr const char* kNames[]{"Wall", "Hammer", "Press", "Shredder", "Spikes"};
+    constexpr float kBegin = -28;  // m along z
+    course.At(kStart).Bay({4, 7}, Course::kOrange);
+    float x = -2 * kMachineSpacing;
+    for (const char* name : kNames) {
+        const Vector3 begin(x, 0, kBegin), fork = kStart + kForward * 4.0f, way = glm::normalize(begin - fork);
+        course.At(begin).Lane({6.7f, kLine - 8 - kBegin}, Course::kYellow).Words(name, 0.75f, Course::kWhite, {0, 9});
+        for (float along = 12; along < glm::distance(begin, fork) - 3; along += 8) course.At(fork + way * along, way).Arrow(3);
+        x += kMachineSpacing;
+    }
+}
+
 void AddWall(Course& course, Vector3 ground) {
     course.At(ground).HazardEdges({7, 16}).Block({0, 1.25f, 0.75f}, {7, 2.5f, 1.5f}, Course::kConcrete);
     for (int i = 0; i < 14; ++i)
@@ -64,12 +78,11 @@ void Build(SceneObject& scene) {
     AddCountry(scene, kYard);
     Course course(scene);
     course.Fence(kYard);
-    for (int lane = -2; lane <= 2; ++lane)
-        for (const float z : {-30.0f, -14.0f}) course.At({kMachineSpacing * static_cast<float>(lane), 0, z}).Arrow(5);
+    MarkLanes(course);
     AddWall(course, {-2 * kMachineSpacing, 0, kLine});
     for (const float x : {-32.0f, 32.0f}) course.At({x, 0, kYard.y / 2 + 3}).Grandstand(36);
     for (const float x : {-1.0f, 1.0f})
-        for (const float z : {-1.0f, 1.0f}) course.At({x * (kYard.x / 2 + 2), 0, z * (kYard.y / 2 + 2)}, {x, 0, z}).Floodlight();
+        for (const float z : {-1.0f, 1.0f}) course.At({x * (kYard.x / 2 + 2), 0, z * (kYard.y / 2 + 2)}, {x, 0, z}).Floodlight(22);
     course.Finish();
 
     AddCrashMachines(scene, {0, 0, kLine}, kForward);

@@ -4,6 +4,7 @@
 #include "challenges/demo/ZELK_Teleporter.h"
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/SettingsSheet.h"
+#include "content/scenery/Course.h"
 #include "content/scenery/DriversPath.h"
 #include "content/scenery/Land.h"
 #include "content/scenery/RoadLine.h"
@@ -49,6 +50,19 @@ ZELK_CarController& AddOnRoad(SceneObject& scene, content::Vehicle vehicle, floa
     return content::SceneKit::AddVehicle(scene, vehicle, place.ground, place.forward);
 }
 
+void AddStart(SceneObject& scene, const content::Land& land) {
+    constexpr float kArch = 100, kBeside = 12;  // m along the road, and from its middle
+    content::AddStartArch(scene, content::FreeDriveRoad(), kArch);
+    content::Course course(scene);
+    for (int i = 0; i < 5; ++i)
+        for (const float side : {-1.0f, 1.0f}) {
+            const content::RoadLine::RoadSample place = content::FreeDriveRoad().At(kArch - 8 * static_cast<float>(i));
+            const Vector3 foot = place.position + place.right * side * kBeside;
+            course.At(land.OnGround({foot.x, foot.z}), place.forward).Banner(i % 2 ? content::Course::kWhite : content::Course::kOrange);
+        }
+    course.Finish();
+}
+
 void AddWayToHilltop(SceneObject& scene, Vector3 ground) {
     constexpr float kHilltop = 1240, kDrop = 0.9f;  // m along the road, and above it
     const content::RoadLine::RoadSample top = content::FreeDriveRoad().At(kHilltop);
@@ -91,10 +105,9 @@ void content::AddFreeDriveGround(SceneObject& scene) {
     land.AddHorizon(scene);
     AddRoad(scene, road, land);
     AddRoadside(scene, road);
-    AddStartArch(scene, road, 100);
+    AddStart(scene, land);
     AddTunnel(scene, land, road, kTunnelEntrance, kTunnelExit);
-    AddHamlet(scene, land, {40, -275});
-    AddWoods(scene, land);
+    AddWoods(scene, land, AddHamlet(scene, land, {40, -275}, road, {56, -326}));
     AddProvingGround(scene, {kGround.x, 0, kGround.y});
     SceneKit::AddBlock(scene, {-187.5f, -0.5f, -110}, {35, 1, 10});
 

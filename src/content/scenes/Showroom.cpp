@@ -90,8 +90,7 @@ void AddColonnade(SceneObject& scene) {
     course.At(kStage).Ring(kRadius - 1.5f, 0.3f);
     for (int i = 0; i < kPillars; ++i) {
         const Vector3 out = TurnAbout(kUp, 360.0f * static_cast<float>(i) / kPillars) * kForward;
-        course.At(kStage + out * kRadius, out).Block({0, 2.5f, 0}, {0.12f, 5, 0.12f}, Course::kSteel);
-        course.batch.Box({0.55f, 3.4f, 0}, {1, 3, 0.04f}, i % 2 ? Course::kWhite : Course::kOrange);
+        course.At(kStage + out * kRadius, out).Banner(i % 2 ? Course::kWhite : Course::kOrange);
     }
     course.Finish();
 }
@@ -122,7 +121,7 @@ void Build(SceneObject& scene) {
 }
 
 SceneObject& content::AddPodium(SceneObject& scene, Vector3 ground) {
-    constexpr Color kSlate{0.2f, 0.21f, 0.24f, 1};
+    constexpr Color kSlate = With(Pattern::Plaster, {0.2f, 0.21f, 0.24f});
     constexpr Vector2 kRim[]{{kPodiumRadius, 0.015f}, {kPodiumRadius + 0.18f, 0.01f}};
     Course course(scene);
     course.At(ground).Ring(kPodiumRadius, kPodiumRadius, kSlate, 1).Ring(kPodiumRadius - 0.5f, 0.05f).Finish();

@@ -386,8 +386,11 @@ private:
             const auto at = [&](Vector3 offset) { return (center + offset) * (left ? kMirrored : Vector3(1)); };
             MeshBuilder& door = PieceOf(Panel::RightDoor, left).fittings;
             door.Pebble(kPaint, at({}), {0.2f, 0.13f, 0.12f}, 0.85f);
-            door.Pebble(kTrim, at({0, 0, -0.045f}), {0.185f, 0.118f, 0.05f}, 0.5f);
-            door.Box(kChrome, at({0, 0, -0.07f}), {0.14f, 0.08f, 0.006f});
+            MeshBuilder face = MirrorGlass({0.15f, 0.085f});
+            face.Pebble(kTrim, {0, 0, 0.024f}, {0.185f, 0.118f, 0.046f}, 0.4f);
+            const Vector3 glass = at({0, 0, -0.068f}), toEye = spec.cockpit.eye - kUp * originHeight - glass;
+            face.Move(MirrorAim(toEye * Vector3(0.25f, 1, 1)), glass);  // turned less, to stay in its shell
+            door.Add(face);
             door.Pebble(kTrim, at({-0.11f, -0.06f, 0}), {0.22f, 0.045f, 0.06f}, 0.6f);
         }
     }

@@ -34,6 +34,8 @@ public:
 
         AddConsole();
         AddMirror();
+        AddWiper(-0.75f, -0.03f);
+        AddWiper(-0.02f, 0.7f);
         return mesh;
     }
 
@@ -116,7 +118,7 @@ private:
             pillar.push_back(Within(greenhouse.pillar, step / kSteps, kDepth));
             header.push_back(Within(greenhouse.pillar * step / kSteps, 1, kDepth));
         }
-        mesh.Tube(kLining, pillar, kRadius);
+        mesh.Tube(kInterior, pillar, kRadius);
         mesh.Tube(kLining, header, 0.8f * kRadius);
         AddCushion(kLining, header[kSteps / 2 + 1] + Vector3(0, 0.012f, -0.1f), {0.3f, 0.02f, 0.13f}, 8);
     }
@@ -154,11 +156,21 @@ private:
         const Vector3 holder = Within(0, up, 0.02f), center = holder + Vector3(0, -0.04f, -0.02f);
         mesh.Tube(kTrim, std::array{center, holder, Within(0, (up + 1) / 2, 0.02f), Within(0, 1, 0.02f)}, 0.007f, 6);
 
-        MeshBuilder mirror;
+        MeshBuilder mirror = MirrorGlass({0.15f, 0.036f});
+        mirror.Move({}, -kForward * 0.0135f);
         mirror.RoundedBox(kTrim, {0.17f, 0.052f, 0.026f}, 0.012f, kSpacing);
-        mirror.Box(kChrome, {0, 0, -0.012f}, {0.15f, 0.036f, 0.006f});
-        mirror.Move(TurnAbout(kUp, 18), center);
+        mirror.Move(MirrorAim(eye - center), center);
         mesh.Add(mirror);
+    }
+
+    // Parked outside, at the foot of the windscreen. Places are shares of its half width, negative to the left.
+    void AddWiper(float pivot, float tip) {
+        const auto at = [&](float across, float up, float lift) {
+            return Within(greenhouse.pillar * std::max(std::abs(across), 0.02f), up, -lift) * Vector3(std::copysign(1.0f, across), 1, 1);
+        };
+        const float heel = Mix(pivot, tip, 0.25f), middle = (heel + tip) / 2;
+        mesh.Tube(kTrim, std::array{at(pivot, 0, 0), at(Mix(pivot, heel, 0.5f), 0.07f, 0.03f), at(middle, 0.14f, 0.025f)}, 0.005f, 4);
+        mesh.Tube(kTrim, std::array{at(heel, 0.13f, 0.012f), at(middle, 0.15f, 0.012f), at(tip, 0.17f, 0.012f)}, 0.006f, 4);
     }
 
     const BodySpec& spec;
@@ -175,6 +187,19 @@ private:
 void content::AddInterior(MeshBuilder& mesh, const BodySpec& spec, const Greenhouse& greenhouse, float originHeight) {
     mesh.Add(Upholsterer(spec, greenhouse, originHeight).Build());
 }
+
+content::MeshBuilder content::MirrorGlass(Vector2 size) {
+    constexpr int kRows = 2;
+    constexpr float kBulge = 0.09f;  // of its height
+    const auto point = [&](int column, int row) {
+        return Vector3((Vector2(column, static_cast<float>(row) / kRows) - 0.5f) * size, row == 1 ? -kBulge * size.y : 0);
+    };
+    MeshBuilder glass;
+    glass.Grid(1, kRows, point, [](int, int) { return kChrome; });
+    return glass;
+}
+
+Quaternion content::MirrorAim(Vector3 toEye) { return Facing(kForward - glm::normalize(toEye)); }
 
 float content::CabinFloor(const BodySpec& spec) {
     constexpr float kLongestLegs = 1;  // m below the eyes

@@ -18,6 +18,10 @@ struct Greenhouse {
 // What one sees through the glass, and what the driver sees: dashboard, doors, seats, pillars and the mirror.
 void AddInterior(MeshBuilder& mesh, const BodySpec& spec, const Greenhouse& greenhouse, float originHeight);
 
+// About the origin, looking backward. It is convex, so that sky, horizon and ground all show in it.
+MeshBuilder MirrorGlass(engine::Vector2 size);        // m
+engine::Quaternion MirrorAim(engine::Vector3 toEye);  // the turn with which it shows the road behind
+
 float CabinFloor(const BodySpec& spec);  // m above the road
 
 }

@@ -184,7 +184,7 @@ Finish content::FinishOf(BodyPart part, Color secondPaint) {
         case kUnderbody: return {Coating::Matt, {0.13f, 0.13f, 0.135f, 1}};
         case kCastMetal: return {Coating::Plastic, {0.33f, 0.34f, 0.35f, 1}};
         case kInterior: return {Coating::Upholstery, {0.26f, 0.26f, 0.27f, 1}};
-        case kLining: return {Coating::Upholstery, {0.7f, 0.67f, 0.62f, 1}};
+        case kLining: return {Coating::Upholstery, {0.42f, 0.42f, 0.43f, 1}};
         case kSeat: return {Coating::Upholstery};
         case kDisplay: return {Coating::Lens, {0.1f, 0.24f, 0.36f, 1}};
         case kClearLens:

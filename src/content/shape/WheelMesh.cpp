@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "content/shape/MeshBuilder.h"
+#include "engine/math/Rotation.h"
 #include "engine/render/Mesh.h"
 
 using engine::Vector2;
@@ -15,6 +16,7 @@ namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr float kSmooth = 32;  // degrees
+constexpr int kSteps = 36;
 
 // Turns a line of (x, radius) about the axle. It is seen from the side to which its left looks when it runs outward.
 void Lathe(content::MeshBuilder& mesh, int part, const std::vector<Vector2>& line, int steps) {
@@ -25,10 +27,56 @@ void Lathe(content::MeshBuilder& mesh, int part, const std::vector<Vector2>& lin
     mesh.Grid(steps, static_cast<int>(line.size()) - 1, point, [part](int, int) { return part; });
 }
 
+// Within a rim of that radius, whose edge lies at x = face.
+void AddSpokes(content::MeshBuilder& mesh, const content::WheelShape& shape, float rim, float face) {
+    using content::kRim;
+    Lathe(mesh, kRim, {{0.01f, rim * 0.25f}, {0.012f, rim * 0.72f}}, kSteps);  // brake disc
+
+    const float hub = face - shape.dish;
+    Lathe(mesh, kRim, {{hub + 0.012f, 0}, {hub + 0.01f, rim * 0.17f}, {hub - 0.02f, rim * 0.26f}}, 20);
+
+    // Each spoke has a ridge, that takes the light on one side.
+    for (int spoke = 0; spoke < shape.spokes; ++spoke) {
+        const float middle = kTurn * (static_cast<float>(spoke) + 0.5f) / static_cast<float>(shape.spokes);
+        const auto at = [&](float x, float radius, float aside) {
+            return Vector3(x, radius * std::cos(middle) - aside * std::sin(middle), radius * std::sin(middle) + aside * std::cos(middle));
+        };
+        constexpr float kThick = 0.035f, kRidge = 0.008f;  // m
+        const float nave = rim * 0.15f, outer = rim - 0.012f, edge = face - 0.006f,
+                    scale = rim / std::sqrt(static_cast<float>(shape.spokes));
+        const float innerHalf = scale * 0.21f, outerHalf = scale * 0.25f;
+        const Vector3 low = at(hub + kRidge, nave, 0), high = at(edge + kRidge, outer, 0), back(kThick, 0, 0);
+        const Vector3 a = at(hub, nave, -innerHalf), b = at(edge, outer, -outerHalf), c = at(edge, outer, outerHalf),
+                      d = at(hub, nave, innerHalf);
+        mesh.Quad(kRim, a, b, high, low);
+        mesh.Quad(kRim, low, high, c, d);
+        mesh.Quad(kRim, a - back, b - back, b, a);
+        mesh.Quad(kRim, d, c, c - back, d - back);
+    }
+}
+
+// The same in sheet steel: a dished disc with hand holes, and nuts round the hub.
+void AddPressedDisc(content::MeshBuilder& mesh, float rim, float face) {
+    using namespace content;
+    constexpr int kHoles = 8, kSides = 24;
+    const float flange = face - 0.02f;
+    Lathe(mesh, kBrake, {{face + 0.004f, 0}, {face, 0.2f * rim}, {flange, 0.25f * rim}}, kSides / 2);
+    Lathe(mesh, kRim, {{flange, 0.2f * rim}, {flange, 0.78f * rim}, {flange - 0.035f, rim - 0.02f}}, kSides);
+    for (int i = 0; i < kHoles; ++i) {
+        MeshBuilder hole, nut;
+        Lathe(hole, kBrake, {{0, 0}, {0, 0.1f * rim}}, 8);
+        Lathe(nut, kBrake, {{0.014f, 0}, {0, 0.045f * rim}}, 5);
+        const Vector3 out = engine::TurnAbout(engine::kRight, 360.0f * static_cast<float>(i) / kHoles) * engine::kUp * rim;
+        hole.Move({}, engine::kRight * (flange + 0.002f) + 0.63f * out);
+        nut.Move({}, engine::kRight * flange + 0.37f * out);
+        mesh.Add(hole);
+        mesh.Add(nut);
+    }
+}
+
 // The inner one of a pair needs no rim: nobody sees it.
 content::MeshBuilder OneWheel(const content::WheelShape& shape, bool inner = false) {
     using namespace content;
-    constexpr int kSteps = 36;
     const float R = shape.radius, half = shape.width / 2, rim = R * shape.rim, face = half - 0.018f;
     MeshBuilder mesh;
 
@@ -53,29 +101,8 @@ content::MeshBuilder OneWheel(const content::WheelShape& shape, bool inner = fal
     Lathe(mesh, kBrake, {{-half * 0.5f, rim - 0.03f}, {face - 0.03f, rim - 0.022f}}, kSteps);
     Lathe(mesh, kRim, {{face - 0.03f, rim - 0.022f}, {face, rim - 0.016f}, {face + 0.006f, rim - 0.004f}, {face + 0.004f, rim + 0.002f}},
           kSteps);
-    Lathe(mesh, kRim, {{0.01f, rim * 0.25f}, {0.012f, rim * 0.72f}}, kSteps);  // brake disc
-
-    const float hub = face - shape.dish;
-    Lathe(mesh, kRim, {{hub + 0.012f, 0}, {hub + 0.01f, rim * 0.17f}, {hub - 0.02f, rim * 0.26f}}, 20);
-
-    // Each spoke has a ridge, that takes the light on one side.
-    for (int spoke = 0; spoke < shape.spokes; ++spoke) {
-        const float middle = kTurn * (static_cast<float>(spoke) + 0.5f) / static_cast<float>(shape.spokes);
-        const auto at = [&](float x, float radius, float aside) {
-            return Vector3(x, radius * std::cos(middle) - aside * std::sin(middle), radius * std::sin(middle) + aside * std::cos(middle));
-        };
-        constexpr float kThick = 0.035f, kRidge = 0.008f;  // m
-        const float nave = rim * 0.15f, outer = rim - 0.012f, edge = face - 0.006f,
-                    scale = rim / std::sqrt(static_cast<float>(shape.spokes));
-        const float innerHalf = scale * 0.21f, outerHalf = scale * 0.25f;
-        const Vector3 low = at(hub + kRidge, nave, 0), high = at(edge + kRidge, outer, 0), back(kThick, 0, 0);
-        const Vector3 a = at(hub, nave, -innerHalf), b = at(edge, outer, -outerHalf), c = at(edge, outer, outerHalf),
-                      d = at(hub, nave, innerHalf);
-        mesh.Quad(kRim, a, b, high, low);
-        mesh.Quad(kRim, low, high, c, d);
-        mesh.Quad(kRim, a - back, b - back, b, a);
-        mesh.Quad(kRim, d, c, c - back, d - back);
-    }
+    if (shape.spokes > 0) AddSpokes(mesh, shape, rim, face);
+    else AddPressedDisc(mesh, rim, face);
     return mesh;
 }
 

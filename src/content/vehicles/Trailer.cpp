@@ -99,7 +99,7 @@ void AddRearLamps(SceneObject& root) {
 
 void AddWheels(ZELK_TrailerController& trailer) {
     SceneObject &models = *trailer.Host().FindChild("Wheel Models"), &hubs = *trailer.Host().FindChild("Wheel Colliders");
-    const auto mesh = content::BuildWheelMesh({.radius = kRadius, .width = kWidth, .spokes = 4});
+    const auto mesh = content::BuildWheelMesh({.radius = kRadius, .width = kWidth, .spokes = 0});
     const std::vector<std::shared_ptr<Material>> materials = content::WheelMaterials(kRadius, kWidth);
     const float load = trailer.Rigid()->mass * 9.81f / (2 * std::size(kAxles));  // N
     for (const float z : kAxles)

@@ -62,7 +62,7 @@ struct VehicleSpec {
     float downForce = 3, airResistance = 16;  // coefficients of the aerodynamics
 
     BodySpec body;
-    int spokes = 5;                                    // of the rims
+    int spokes = 5;                                    // of the rims; 0: steel discs
     engine::Vector3 spareWheel;                        // m, on the tail; zero: out of sight
     engine::Vector3 wheelCamera{-1.35f, 0.2f, -0.2f};  // m, the view along the wheels
 

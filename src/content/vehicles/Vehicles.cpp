@@ -370,7 +370,7 @@ VehicleSpec content::RecoveryTruck() {
                        {kChrome, {1.02f, 2.2f, 0.4f}, {0.13f, 2.1f, 0.13f}, 0.06f}},                                    // exhaust
             .boomHinge = {0, 1.76f, -0.85f},
         },
-        .spokes = 8,
+        .spokes = 0,
         .wheelCamera = {-1.9f, 0.35f, 0.6f},
         .exhausts = {{{1.02f, 3.26f, 0.4f}, engine::kUp}},
         .backfires = false,

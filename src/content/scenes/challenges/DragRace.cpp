@@ -4,6 +4,7 @@
 #include "challenges/drag_racing/DragRaceHUD.h"
 #include "challenges/drag_racing/DragRaceLights.h"
 #include "content/materials/Materials.h"
+#include "content/scenery/Building.h"
 #include "content/scenery/Course.h"
 #include "content/scenery/Scenery.h"
 #include "content/scenes/challenges/ChallengeScene.h"
@@ -29,7 +30,7 @@ constexpr float kStartPaint = kStart + kNose, kFinishPaint = kStartPaint + kLeng
 constexpr float kVerge = kStrip.x / 2 + 0.6f;
 constexpr float kHour = 14.8f;  // h
 
-constexpr Color kRubber{0.17f, 0.17f, 0.18f, 1}, kPrepared{0.27f, 0.27f, 0.28f, 1}, kWindow{0.10f, 0.17f, 0.24f, 1};
+constexpr Color kRubber{0.17f, 0.17f, 0.18f, 1}, kPrepared{0.27f, 0.27f, 0.28f, 1};
 
 // The strip
 
@@ -82,9 +83,10 @@ void AddTower(Course& course, Vector3 ground) {
     course.At(ground).Block({0, 2, 0}, {7, 4, 10}, Course::kWhite);
     for (const float y : {4.0f, 7.0f}) {
         course.batch.Box({0, y + 0.5f, 0}, {8, 1, 11}, Course::kRed);
-        course.batch.Box({0, y + 2, 0}, {7.6f, 2, 10.6f}, kWindow);
-        for (const float x : {-3.8f, 0.0f, 3.8f})
-            for (const float z : {-5.3f, 0.0f, 5.3f}) course.batch.Box({x, y + 2, z}, {0.2f, 2, 0.2f}, Course::kWhite);
+        const Building storey{course.batch, kUp * (y + 1), {7.6f, 2, 10.6f}, Course::kWhite};
+        storey.AddWalls();
+        for (const Building::Side side : Building::kSides)
+            storey.Wall(side).Patch({0, 1}, {storey.Wall(side).width - 0.4f, 1.8f}, With(Pattern::LitWindow, Course::kWhite));
     }
     course.batch.Box({0, 10.2f, 0}, {9, 0.4f, 12}, Course::kWhite);
     course.batch.Box({2, 12.4f, 0}, {0.1f, 4, 0.1f}, Course::kSteel);

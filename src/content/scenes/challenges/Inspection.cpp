@@ -36,7 +36,9 @@ void AddCourtyard(SceneObject& scene) {
     constexpr float kHalf = 24;  // m
     AddCountry(scene, {70, 70});
     Course course(scene);
-    course.Field(Vector2(2 * kHalf), Course::kConcrete).Ring(4.2f, 4.2f, {0.2f, 0.22f, 0.25f, 1}).Ring(4.3f, 0.16f, Course::kOrange, 3);
+    course.Field(Vector2(2 * kHalf), town::kPaving)
+        .Ring(4.2f, 4.2f, With(Pattern::Plaster, {0.2f, 0.22f, 0.25f}))
+        .Ring(4.3f, 0.16f, Course::kOrange, 3);
     for (const float radius : {7.0f, 11.0f, 16.0f}) course.Ring(radius, 0.3f);
     int seed = 40;
     for (const Vector3& way : {kForward, engine::kRight, -kForward, -engine::kRight}) {

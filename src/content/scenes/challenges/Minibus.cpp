@@ -34,7 +34,7 @@ constexpr Stop kStops[]{
 
 // A pavement with lamps, and houses behind it. The frame is on the kerb.
 void AddStreetSide(Course& course, Vector3 kerb, Vector3 inward, float pavement, float houses, int seed) {
-    course.At(kerb, inward).Block({0, kKerb / 2, kPavement / 2}, {pavement, kKerb, kPavement}, Course::kConcrete);
+    course.At(kerb, inward).Block({0, kKerb / 2, kPavement / 2}, {pavement, kKerb, kPavement}, town::kPaving);
     course.At(kerb + 0.5f * inward, inward);
     for (float x = 14 - pavement / 2; x < pavement / 2; x += 29) town::AddStreetLamp(course, x);
     town::AddTerrace(course.At(kerb + kPavement * inward, inward), houses, seed);

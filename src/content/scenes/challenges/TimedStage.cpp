@@ -84,8 +84,7 @@ void AddLandscape(SceneObject& scene, const Yard& arena) {
     land.AddHorizon(scene);
     AddRoad(scene, road, land, kGravel);
     AddRoadside(scene, road);
-    AddHamlet(scene, land, {35, -70});
-    AddWoods(scene, land);
+    AddWoods(scene, land, AddHamlet(scene, land, {35, -70}, road, {90, -150}));
 }
 
 void Build(SceneObject& scene) {

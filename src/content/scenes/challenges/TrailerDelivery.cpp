@@ -37,6 +37,17 @@ void AddYard(Course& course) {
     }
 }
 
+// A footway along the containers, and where lorries wait
+void MarkYard(Course& course) {
+    course.At({kWall + 2, 0, -26}).Field({2, 32}, Course::kGreen).HazardEdges({3, 32});
+    course.At({0, 0, -44});
+    for (const float x : {-3.5f, 3.5f}) course.Line({x, 0}, {x, 44}, 0.2f);
+    course.At({22, 0, -12}, kRight).Words("Lorries", 1.2f, Course::kYellow, {0, -2});
+    for (float x = -14; x <= 14; x += 4) course.Line({x, 0}, {x, 15}, 0.2f, Course::kYellow);
+    course.At({20, 0, 36});
+    for (float x = -15; x <= 15; x += town::kDockSpacing) course.Line({x, -9}, {x, -1});
+}
+
 // White arrows lead onto a yellow line, along which one reverses.
 void MarkWay(Course& course) {
     for (const float z : {-20.0f, -11.0f, -2.0f}) course.At({0, 0, z}).Arrow();
@@ -64,6 +75,7 @@ void Build(SceneObject& scene) {
     AddCountry(scene, {100, 110});
     Course course(scene);
     AddYard(course);
+    MarkYard(course);
     MarkWay(course);
     course.Finish();
 
