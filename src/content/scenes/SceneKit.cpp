@@ -23,11 +23,18 @@ void content::SceneKit::AddServices(SceneObject& scene) {
     scene.AddChild("Event System").Add<CanvasInput>();
     DayNight::AddTo(scene, DayNight::kAfternoon);
     AddCameras(scene);
+    AddReplayDirector(scene);
+}
+
+void content::SceneKit::AddReplayDirector(SceneObject& scene) {
     scene.AddChild("Replay Director").Add<ZELK_ReplayDirector>().clipVehiclePrefabs = ZELK_DemoVehicles::Instance()->vehicles;
 }
 
 ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, Vehicle vehicle, Vector3 ground, Vector3 forward) {
-    const ZELK_CarController& source = *ZELK_DemoVehicles::Instance()->vehicles.at(vehicle);
+    return AddVehicle(scene, *ZELK_DemoVehicles::Instance()->vehicles.at(vehicle), ground, forward);
+}
+
+ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, const ZELK_CarController& source, Vector3 ground, Vector3 forward) {
     const ZELK_WheelCollider& wheel = *source.Host().FindBelow<ZELK_WheelCollider>(Inactive::Include);
     const float height = wheel.wheelSettings.radius - wheel.wheelModel->LocalPosition().y;  // its wheels are shown where they rest
     ZELK_CarController& car = World::Instantiate(source, ground + kUp * height, Facing(forward), &scene);

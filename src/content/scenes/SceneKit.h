@@ -13,8 +13,11 @@ class ZELK_CarController;
 namespace content::SceneKit {
 
 void AddServices(engine::SceneObject& scene);  // vehicles and player, pointers, the clock with sun and sky, cameras, replay
+void AddReplayDirector(engine::SceneObject& scene);
 
 ZELK_CarController& AddVehicle(engine::SceneObject& scene, Vehicle vehicle, engine::Vector3 ground, engine::Vector3 forward);
+ZELK_CarController& AddVehicle(engine::SceneObject& scene, const ZELK_CarController& source, engine::Vector3 ground,
+                               engine::Vector3 forward);
 
 // A solid block with its look. A large one is a floor without edges for the wheels to find.
 engine::SceneObject& AddBlock(engine::SceneObject& parent, engine::Vector3 center, engine::Vector3 size, Ground ground = Ground::Asphalt);

@@ -100,12 +100,18 @@ void Driver::Set(const ZELK_Inputs& inputs) {
     handle.Set(driveInputs);
 }
 
+int Driver::DrivePhase(float seconds) {
+    constexpr std::array<float, kPhases - 1> kEnds{4, 6, 7, 9};  // s
+    return static_cast<int>(std::ranges::upper_bound(kEnds, seconds) - kEnds.begin());
+}
+
 void Driver::SetDrive(float seconds) {
-    if (seconds < 4) Set({.throttleInput = 1});
-    else if (seconds < 6) Set({.throttleInput = 1, .steerInput = 1});
-    else if (seconds < 7) Set({.steerInput = -1, .handbrakeInput = 1});
-    else if (seconds < 9) Set({.brakeInput = 1});
-    else Set({.throttleInput = 0.6f, .steerInput = 0.4f});
+    static const std::array<ZELK_Inputs, kPhases> kScript{{{.throttleInput = 1},
+                                                           {.throttleInput = 1, .steerInput = 1},
+                                                           {.steerInput = -1, .handbrakeInput = 1},
+                                                           {.brakeInput = 1},
+                                                           {.throttleInput = 0.6f, .steerInput = 0.4f}}};
+    Set(kScript[DrivePhase(seconds)]);
 }
 
 Routine Settle(ZELK_ReplayProbe& probe, Driver& driver) {

@@ -50,6 +50,9 @@ engine::Routine LeadIn(ZELK_ReplayProbe& probe);  // the first section of a shor
 // Has the controls of the probe's vehicle for as long as it lives. What it sets stays set.
 class Driver {
 public:
+    static constexpr int kPhases = 5;
+    static int DrivePhase(float seconds);  // of the script
+
     explicit Driver(ZELK_ReplayProbe& probe) : handle(probe.car->Inputs()->AcquireControl(&probe)) {}
     Driver(const Driver&) = delete;
     ~Driver() { ReleaseControl(); }

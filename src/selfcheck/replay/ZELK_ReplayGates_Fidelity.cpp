@@ -223,7 +223,7 @@ struct Fidelity {
         const std::vector<std::int64_t> impacts = ImpactRows();
         Tally close, away;
         WheelSpeedError speed;
-        float worst = -1;
+        float worst = 0;
         int worstRow = -1;
         std::int64_t worstNearest = kNoImpact;
         for (int i = 0; i < drive.steps - 1; ++i) {
@@ -239,7 +239,7 @@ struct Fidelity {
             if (nearest > kNearImpact && live[i].valid && replay[i].valid) speed.Add(live[i], replay[i]);
         }
         probe.AddMetric("drive.impactProximity", "recordedImpacts=", static_cast<int>(impacts.size()), " (window ±", kNearImpact,
-                        " frames); driftMax=", F3(worst), "cm at probeStart+", worstRow, " (",
+                        " frames); driftMax=", F3(worst), "cm at probeStart+", worstRow >= 0 ? worstRow : -1 - drive.probeStart, " (",
                         worstNearest == kNoImpact ? "no impact in the drive" : Join(worstNearest, " frames from the nearest impact"),
                         "); driftMax near impacts=", F3(close.max), "cm, away from impacts=", F3(away.max),
                         "cm; wheelRpm relative error away from impacts=", speed.total > 0 ? F2(speed.Relative() * 100) + "%" : "n/a",

@@ -1,12 +1,10 @@
-// A scripted drive is recorded, replayed and rewound: the replay is the drive again, forwards and backwards.
+// A scripted drive is recorded, replayed, rewound and left: the replay is the drive again, and the live world comes back exactly.
 
 #include <algorithm>
-#include <cmath>
 
+#include "damage/ZELK_Damage.h"
 #include "selfcheck/replay/ZELK_ReplayGates.h"
 #include "selfcheck/replay/ZELK_ReplayTrack.h"
-#include "vehicle/drivetrain/ZELK_Axle.h"
-#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 
@@ -17,25 +15,40 @@ namespace {
 constexpr Gate kStart{"replay-start", "The start was refused, the window does not cover the drive, or the player's vehicle has no slot."};
 constexpr Gate kReplayedDrive{"replay-pose-drift", ""};  // its verdict comes with the other comparisons
 constexpr Gate kRewind{"replay-rewind-spin", "Rewinding does not negate the pinned velocities, or the replay ended before it."};
+constexpr Gate kRestore{
+    "replay-restore-exact",
+    "The stop does not put back pose, velocities, gear, damage, kinematic flag, damage filter, input override or time scale."};
 
-constexpr float DRIVE_SECONDS = 12;
-constexpr float REWIND_SECONDS = 3, REWIND_SETTLE_SECONDS = 0.5f, REWIND_MIN_RPM = 20, REWIND_MIN_FLIP = 0.9f;
-constexpr float kDriveTimeout = 70, kRewindTimeout = 20;  // s
+constexpr float REWIND_MIN_FLIP = 0.9f;
+constexpr float kPositionLimit = 1e-5f, kRotationLimit = 1e-6f, kVelocityLimit = 1e-4f;  // m; of each component; m/s and rad/s
+constexpr float kRestoreSampleTimeout = 5;                                               // s
+
+// What a replay must give back
+struct LiveState {
+    explicit LiveState(ZELK_CarController& car)
+        : position(car.Rigid()->Position()),
+          velocity(car.Rigid()->Velocity()),
+          angularVelocity(car.Rigid()->AngularVelocity()),
+          rotation(car.Rigid()->Rotation()),
+          gear(GearOf(car)),
+          zones(CopyZones(car)),
+          kinematic(car.Rigid()->kinematic),
+          overridden(car.Inputs()->overridePlayerInputs),
+          damageFilter(car.Damage() ? static_cast<int>(car.Damage()->damageFilter) : 0) {}
+
+    Vector3 position, velocity, angularVelocity;
+    Quaternion rotation;
+    int gear;
+    std::vector<float> zones;
+    bool kinematic, overridden;
+    int damageFilter;
+    float timeScale = Time::scale;
+};
 
 Routine SampleLiveDrive(ZELK_ReplayProbe& probe, DrivePair& drive) {
     const ImpactCounter counter(*probe.car, drive.liveImpacts);
-    Driver driver(probe);
-    driver.SetDrive(0);
-    while (true) {
-        co_await NextPhysicsStep();
-        const std::int64_t frame = probe.director->CurrentFrame();
-        if (frame < 0) continue;
-        if (drive.probeStart < 0) drive.probeStart = frame;
-        const std::int64_t row = frame - drive.probeStart;
-        if (row >= drive.steps) co_return;
-        drive.live[row] = drive.sampler.Sample();
-        driver.SetDrive(probe.director->Buffer()->Seconds(row + 1));
-    }
+    co_await probe.RunSteps(drive.Record([&drive](int row) { drive.live[row] = drive.sampler.Sample(); }), kDriveTimeout);
+    drive.slot = probe.director->Capture()->SlotOf(probe.car.get());
 }
 
 bool StartOverDrive(ZELK_ReplayProbe& probe, const DrivePair& drive, ZELK_Undo& undo) {
@@ -64,35 +77,14 @@ void MeasureFrozenBodies(ZELK_ReplayProbe& probe) {
 }
 
 Routine SampleReplayDrive(ZELK_ReplayProbe& probe, DrivePair& drive) {
-    while (ZELK_ReplayDirector::IsActive()) {
-        co_await NextPhysicsStep();
-        const std::int64_t row = probe.director->Playback()->Frame() - drive.probeStart;
-        if (row >= 0 && row < drive.steps) {
-            drive.replay[row] = drive.sampler.Sample();
-            drive.replayContacts[row] = probe.car->replaySuppressedContacts;
-        }
-        if (row >= drive.steps - 1 || probe.director->IsPaused()) co_return;
-    }
-}
-
-// By wheel: the steps in which it rolled live, and those of them in which it now turns the other way
-struct RewindCounts {
-    std::array<int, TRACK_MAX_WHEELS> counted{}, flipped{};
-};
-
-Routine SampleReplayRewind(ZELK_ReplayProbe& probe, const DrivePair& drive, RewindCounts& counts) {
-    const auto& wheels = drive.sampler.wheels;
-    for (const GameTimer timer; ZELK_ReplayDirector::IsActive() && probe.director->IsRewinding() && timer.Elapsed() < REWIND_SECONDS;) {
-        co_await NextPhysicsStep();
-        const std::int64_t row = probe.director->Playback()->Frame() - drive.probeStart;
-        if (timer.Elapsed() < REWIND_SETTLE_SECONDS || row < 0 || row >= drive.steps || !drive.live[row].valid) continue;
-        for (std::size_t w = 0; w < wheels.size(); ++w) {
-            const float liveRpm = drive.live[row].wheelRpm[w];
-            if (!wheels[w] || std::abs(liveRpm) <= REWIND_MIN_RPM) continue;
-            ++counts.counted[w];
-            counts.flipped[w] += liveRpm * wheels[w]->Rpm() < 0;
-        }
-    }
+    const auto sample = [&](int row) {
+        drive.replay[row] = drive.sampler.Sample();
+        drive.replayContacts[row] = probe.car->replaySuppressedContacts;
+    };
+    SeekToFrame(*probe.director, drive.probeStart);
+    const int impactsBefore = probe.director->Playback()->AppliedImpacts(drive.slot);
+    co_await probe.RunReplaySteps(drive.Replay(sample), kReplayedDrive, "the replay drive physics step", kDriveTimeout);
+    drive.replayImpacts = probe.director->Playback()->AppliedImpacts(drive.slot) - impactsBefore;
 }
 
 Routine RunRewindGate(ZELK_ReplayProbe& probe, const DrivePair& drive) {
@@ -101,16 +93,15 @@ Routine RunRewindGate(ZELK_ReplayProbe& probe, const DrivePair& drive) {
     probe.director->SetRewinding(true);
     const std::int64_t fromFrame = probe.director->Playback()->Frame();
     RewindCounts counts;
-    co_await probe.RunReplaySteps(SampleReplayRewind(probe, drive, counts), kRewind, "the rewind physics step", kRewindTimeout);
+    const auto sample = [&](int row) { counts.Add(drive.live[row], drive.sampler); };
+    co_await probe.RunReplaySteps(drive.Rewind(sample), kRewind, "the rewind physics step", kRewindTimeout);
     const std::int64_t reached = probe.director->Playback()->Frame();
     probe.director->SetRewinding(false);
 
     int counted = 0, flipped = 0;
     std::string perWheel;
     for (std::size_t w = 0; w < drive.sampler.wheels.size(); ++w) {
-        const ZELK_WheelCollider* wheel = drive.sampler.wheels[w].get();
-        const bool driven = wheel && wheel->connectedAxle && wheel->connectedAxle->isPower;
-        perWheel += Join(w > 0 ? " " : "", NameOf(wheel), driven ? "(driven)=" : "(free)=", counts.flipped[w], "/", counts.counted[w]);
+        perWheel += Join(w > 0 ? " " : "", drive.sampler.WheelLabel(w), "=", counts.flipped[w], "/", counts.counted[w]);
         counted += counts.counted[w];
         flipped += counts.flipped[w];
     }
@@ -121,24 +112,47 @@ Routine RunRewindGate(ZELK_ReplayProbe& probe, const DrivePair& drive) {
                 "]");
 }
 
+Routine RunExactRestore(ZELK_ReplayProbe& probe, const LiveState& pre) {
+    probe.director->StopReplay();
+    RestoreSample got;
+    co_await got.Take(probe, {pre.position, pre.rotation}, kRestoreSampleTimeout);
+    const LiveState now(*probe.car);
+
+    const float positionError = glm::distance(got.position, pre.position), rotationError = ComponentError(got.rotation, pre.rotation);
+    const float velocityError = glm::distance(got.velocity, pre.velocity);
+    const float angularError = glm::distance(got.angularVelocity, pre.angularVelocity);
+    const bool bodyBack = positionError <= kPositionLimit && rotationError <= kRotationLimit && velocityError <= kVelocityLimit &&
+                          angularError <= kVelocityLimit;
+    const bool restBack = got.gear == pre.gear && now.zones == pre.zones && now.kinematic == pre.kinematic &&
+                          now.damageFilter == pre.damageFilter && now.timeScale == pre.timeScale && now.overridden == pre.overridden;
+    const bool active = ZELK_ReplayDirector::IsActive();
+    probe.Check(kRestore, got.sampled && bodyBack && restBack && !active, "sampled=", got.sampled, " positionError=", G4(positionError),
+                "m (limit ", kPositionLimit, ") rotationError=", G4(rotationError), " (limit ", kRotationLimit,
+                " per component) positionExact=", got.position == pre.position, " (pre ", V3(pre.position), " post ", V3(got.position),
+                ") rotationExact=", got.rotation == pre.rotation, " velocityError=", G4(velocityError), " angularError=", G4(angularError),
+                " (limit 1e-4) gear ", pre.gear, "->", got.gear, " zones ", Zones(pre.zones), "->", Zones(now.zones), " isKinematic ",
+                pre.kinematic, "->", now.kinematic, " damageFilter ", pre.damageFilter, "->", now.damageFilter, " timeScale ",
+                pre.timeScale, "->", now.timeScale, " overridePlayerInputs ", pre.overridden, "->", now.overridden, " stillActive=", active,
+                " | apiRoundTrip: write(pre)->read error=", G4(glm::distance(got.apiRoundTrip.position, pre.position)),
+                "m, restore error=", G4(positionError), "m, restoredEqualsApiRoundTripBitwise=",
+                got.position == got.apiRoundTrip.position && got.rotation == got.apiRoundTrip.rotation);
+}
+
 }
 
 Routine RunPlaybackGates(ZELK_ReplayProbe& probe) {
     if (!probe.director || !probe.director->Buffer()) co_return probe.Check(kStart, false, "no director / buffer");
-    DrivePair drive(*probe.car, static_cast<int>(std::nearbyint(DRIVE_SECONDS / probe.director->Buffer()->StepSeconds())));
-    co_await probe.RunSteps(SampleLiveDrive(probe, drive), kDriveTimeout);
-    drive.slot = probe.director->Capture()->SlotOf(probe.car.get());
+    DrivePair drive(probe);
+    co_await SampleLiveDrive(probe, drive);
+    const LiveState before(*probe.car);
 
     ZELK_Undo undo;
     if (!StartOverDrive(probe, drive, undo)) co_return;
     MeasureFrozenBodies(probe);
-    SeekToFrame(*probe.director, drive.probeStart);
-    const int impactsBefore = probe.director->Playback()->AppliedImpacts(drive.slot);
-    co_await probe.RunReplaySteps(SampleReplayDrive(probe, drive), kReplayedDrive, "the replay drive physics step", kDriveTimeout);
-    drive.replayImpacts = probe.director->Playback()->AppliedImpacts(drive.slot) - impactsBefore;
-
+    co_await SampleReplayDrive(probe, drive);
     EvaluateDriveGates(probe, drive);
     co_await RunRewindGate(probe, drive);
+    co_await RunExactRestore(probe, before);
 }
 
 }

@@ -44,14 +44,16 @@ Routine ZELK_ReplayProbe::RunAllRoutine() {
 }
 
 Routine ZELK_ReplayProbe::Run(std::vector<Section> sections, const char* setupHint) {
-    if (TakeCar()) co_return co_await RunToReport(InTurn(*this, std::move(sections)));
-    Check({"setup", setupHint}, false,
-          "No player vehicle with an input module and a rigid body is in the scene. car=", static_cast<bool>(car));
+    if (!TakeCar())
+        co_return ReportFailure({"setup", setupHint}, Join("No player vehicle with an input module and a rigid body is in the scene. car=",
+                                                           static_cast<bool>(car)));
+    co_await RunRestored(InTurn(*this, std::move(sections)));
     WriteReport();
 }
 
-Routine ZELK_ReplayProbe::RunToReport(Routine gates) {
+Routine ZELK_ReplayProbe::RunRestored(Routine gates) {
     ZELK_Undo undo;
+    undo.Add([this] { showcase.reset(); });
     TakeScene(undo);
     try {
         co_await std::move(gates);
@@ -59,7 +61,10 @@ Routine ZELK_ReplayProbe::RunToReport(Routine gates) {
         Log::Exception(error);
         Check(kException, false, error.what());
     }
-    undo.Restore();
+}
+
+void ZELK_ReplayProbe::ReportFailure(const Gate& gate, const std::string& detail) {
+    Check(gate, false, detail);
     WriteReport();
 }
 
@@ -82,7 +87,6 @@ bool ZELK_ReplayProbe::TakeCar() {
 }
 
 void ZELK_ReplayProbe::TakeScene(ZELK_Undo& undo) {
-    showcase.reset();
     DisableAIForRun(undo);
     EnsureDirector(undo);
     undo.Add([this] { EndWhatIsShown(); });

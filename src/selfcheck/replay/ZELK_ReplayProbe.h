@@ -60,7 +60,7 @@ public:
     engine::Ref<ZELK_CarController> car;
     engine::Ref<ZELK_ReplayDirector> director;
     Pose home;                       // of the vehicle's body when the run began
-    std::function<void()> stepHook;  // called in each physics step, before the simulation; set it through a ZELK_Undo
+    std::function<void()> stepHook;  // called in each physics step; set it through a ZELK_Undo
 
     // Entry points besides RunAll. Each returns at once, and is defined in the source of its family.
 
@@ -130,10 +130,17 @@ private:
     engine::Routine RunAllRoutine() override;
     engine::Routine Run(std::vector<Section> sections, const char* setupHint = kLoadAScene);  // prologue, these in turn, restore, report
     engine::Routine RunFleetRoutine(std::vector<std::string> names);
+    engine::Routine RunFleetVehicle(const ZELK_CarController& model, Pose start, std::string name, std::string position);
+    engine::Routine RunRewindExperimentRoutine();
+    engine::Routine RunSkidShotComparisonRoutine();
+    engine::Routine RunEvictionFloorExperimentRoutine();
+    engine::Routine RunSkidPacingExperimentRoutine(bool fixedPacing, bool assistsOff);
+    engine::Routine PrepareCameraShowcaseRoutine();
 
-    bool TakeCar();                   // with an empty report; false: the player has no vehicle that the bench can drive
-    void TakeScene(ZELK_Undo& undo);  // from the vehicle's AI, and with a director
-    engine::Routine RunToReport(engine::Routine gates);
+    bool TakeCar();                                      // with an empty report; false: the player has no vehicle that the bench can drive
+    void TakeScene(ZELK_Undo& undo);                     // from the vehicle's AI, and with a director
+    engine::Routine RunRestored(engine::Routine gates);  // between TakeScene and the restore; an error is a failed check
+    void ReportFailure(const Gate& gate, const std::string& detail);
     void DisableAIForRun(ZELK_Undo& undo);
     void EnsureDirector(ZELK_Undo& undo);
     void EndWhatIsShown();

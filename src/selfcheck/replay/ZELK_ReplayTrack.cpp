@@ -1,8 +1,10 @@
 #include "selfcheck/replay/ZELK_ReplayTrack.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/audio/AudioSource.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "wheels/ZELK_WheelCollider.h"
 
@@ -12,6 +14,7 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
+constexpr float DRIVE_SECONDS = 12;
 constexpr float kKmhPerMetreASecond = 3.6f;
 
 float HeardVolume(const Ref<AudioSource>& source) { return source && source->ActiveAndEnabled() && source->Playing() ? source->volume : 0; }
@@ -43,10 +46,62 @@ TrackRow TrackSampler::Sample() const {
         row.enginePitch[k] = engineSources[k] ? engineSources[k]->pitch : 0;
         row.engineVolume[k] = HeardVolume(engineSources[k]);
     }
-    row.skidAudible = std::ranges::any_of(skidSources, [](const auto& source) { return HeardVolume(source) >= SKID_AUDIBLE_VOLUME; });
+    row.skidAudible = SkidAudible();
     row.gear = GearOf(*car);
     row.blowOut = car->Engine() && car->Engine()->turboBlowOut;
     return row;
+}
+
+bool TrackSampler::SkidAudible() const {
+    return std::ranges::any_of(skidSources, [](const auto& source) { return HeardVolume(source) >= SKID_AUDIBLE_VOLUME; });
+}
+
+std::string TrackSampler::WheelLabel(std::size_t wheel) const {
+    const bool driven = wheels[wheel] && wheels[wheel]->connectedAxle && wheels[wheel]->connectedAxle->isPower;
+    return NameOf(wheels[wheel].get()) + (driven ? "(driven)" : "(free)");
+}
+
+ScriptedDrive::ScriptedDrive(ZELK_ReplayProbe& probe)
+    : probe(probe), steps(static_cast<int>(std::nearbyint(DRIVE_SECONDS / probe.director->Buffer()->StepSeconds()))) {}
+
+Routine ScriptedDrive::Record(Sample sample) {
+    Driver driver(probe);
+    driver.SetDrive(0);
+    while (true) {
+        co_await NextPhysicsStep();
+        const std::int64_t frame = probe.director->CurrentFrame();
+        if (frame < 0) continue;
+        if (probeStart < 0) probeStart = frame;
+        const std::int64_t row = frame - probeStart;
+        if (row >= steps) co_return;
+        sample(static_cast<int>(row));
+        driver.SetDrive(probe.director->Buffer()->Seconds(row + 1));
+    }
+}
+
+Routine ScriptedDrive::Replay(Sample sample) const {
+    while (ZELK_ReplayDirector::IsActive()) {
+        co_await NextPhysicsStep();
+        const std::int64_t row = probe.director->Playback()->Frame() - probeStart;
+        if (row >= 0 && row < steps) sample(static_cast<int>(row));
+        if (row >= steps - 1 || probe.director->IsPaused()) co_return;
+    }
+}
+
+Routine ScriptedDrive::Rewind(Sample sample) const {
+    for (const GameTimer timer; ZELK_ReplayDirector::IsActive() && probe.director->IsRewinding() && timer.Elapsed() < REWIND_SECONDS;) {
+        co_await NextPhysicsStep();
+        const std::int64_t row = probe.director->Playback()->Frame() - probeStart;
+        if (timer.Elapsed() >= REWIND_SETTLE_SECONDS && row >= 0 && row < steps) sample(static_cast<int>(row));
+    }
+}
+
+void RewindCounts::Add(const TrackRow& live, const TrackSampler& now) {
+    for (std::size_t w = 0; w < now.wheels.size(); ++w) {
+        if (!now.wheels[w] || std::abs(live.wheelRpm[w]) <= REWIND_MIN_RPM) continue;
+        ++counted[w];
+        flipped[w] += live.wheelRpm[w] * now.wheels[w]->Rpm() < 0;
+    }
 }
 
 }

@@ -1,5 +1,6 @@
 #include "content/scenes/checks/ReplayCheck.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "content/panels/DrivingCanvas.h"
@@ -7,11 +8,14 @@
 #include "content/scenes/checks/SelfCheck.h"
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DamageMechanics.h"
+#include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/World.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "selfcheck/ZELK_LogWatch.h"
 #include "selfcheck/ZELK_Undo.h"
 #include "selfcheck/replay/ZELK_ReplayProbe.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
@@ -21,10 +25,16 @@ namespace {
 
 constexpr Vector3 kStart{20, 0, 20};  // m
 constexpr double kSettleTime = 1;     // s in which a new vehicle comes to rest and becomes the player's
+constexpr float kFineEdge = 0.04f;    // m; one damage snapshot of such a saloon takes more than a megabyte
+constexpr std::string_view kFleet = "prototype, ZELK_MidEngineCoupe01";
+
+using Call = std::function<void(ZELK_ReplayProbe&)>;
 
 struct Entry {
     std::string_view name;
-    std::function<void(ZELK_ReplayProbe&)> start;
+    Call start;
+    std::vector<Call> afterwards;  // on the same probe, each when the one before is done
+    float longestEdge = 0;         // m, of the saloon's triangles; 0: as it is offered
 };
 
 const std::vector<Entry> kEntries{
@@ -39,7 +49,14 @@ const std::vector<Entry> kEntries{
 
     {"RunTask12", &ZELK_ReplayProbe::RunTask12},
 
-    // harness
+    {"RunRewindExperiment", &ZELK_ReplayProbe::RunRewindExperiment},
+    {"PrepareCameraShowcase",
+     &ZELK_ReplayProbe::PrepareCameraShowcase,
+     {&ZELK_ReplayProbe::MeasureAutoVisibility, &ZELK_ReplayProbe::EndCameraShowcase}},
+    {"RunSkidShotComparison", &ZELK_ReplayProbe::RunSkidShotComparison},
+    {.name = "RunEvictionFloorExperiment", .start = &ZELK_ReplayProbe::RunEvictionFloorExperiment, .longestEdge = kFineEdge},
+    {"RunSkidPacingExperiment", [](ZELK_ReplayProbe& probe) { probe.RunSkidPacingExperiment(false); }},
+    {"RunSkidPacingExperimentAssistsOff", [](ZELK_ReplayProbe& probe) { probe.RunSkidPacingExperimentAssistsOff(true); }},
 };
 
 // A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls and stands level.
@@ -70,11 +87,25 @@ void BuildBench(SceneObject& scene) {
     scene.AddChild("Probe").Add<ZELK_ReplayProbe>();
 }
 
-// With a vehicle and a probe of its own. One that grades nothing passes when it ends without an error.
+void AddSaloon(SceneObject& bench, float longestEdge, ZELK_Undo& undo) {
+    if (longestEdge == 0) {
+        content::SceneKit::AddVehicle(bench, content::kSedan, kStart, kForward);
+        return;
+    }
+    content::VehicleSpec spec = content::Sedan();
+    spec.body.longestEdge = longestEdge;
+    const ZELK_CarController& model = content::BuildVehicle(spec);
+    undo.Own(model.Host());
+    content::SceneKit::AddVehicle(bench, model, kStart, kForward);
+}
+
+// With a vehicle, a recording and a probe of its own. One that grades nothing passes when it ends without an error.
 Routine RunEntry(const Entry& entry, Verdicts& verdicts) {
     ZELK_Undo undo;
     SceneObject& bench = undo.Own(World::Create("Bench"));
-    content::SceneKit::AddVehicle(bench, content::kSedan, kStart, kForward);
+    if (ZELK_ReplayDirector* used = ZELK_ReplayDirector::Current()) World::DestroyNow(&used->Host());
+    content::SceneKit::AddReplayDirector(bench);
+    AddSaloon(bench, entry.longestEdge, undo);
     auto& probe = bench.AddChild("Probe").Add<ZELK_ReplayProbe>();
     probe.reportLabel = entry.name;
     co_await UnscaledSeconds(kSettleTime);
@@ -82,6 +113,10 @@ Routine RunEntry(const Entry& entry, Verdicts& verdicts) {
     const ZELK_LogWatch log;
     entry.start(probe);
     co_await content::FollowProbe(&probe, verdicts);
+    for (const Call& call : entry.afterwards) {
+        call(probe);
+        co_await content::FollowProbe(&probe, verdicts);
+    }
     if (probe.results.empty()) verdicts.Add(entry.name, probe.finished && log.Errors() == 0, ZELK_BenchText::Join("errors=", log.Errors()));
 }
 
@@ -94,9 +129,32 @@ Routine RunEntries(Verdicts& verdicts) {
     }
 }
 
+// Each vehicle's checks are those of a probe that lives for its run only.
+Routine RunFleet(Verdicts& verdicts) {
+    const char* chosen = std::getenv("ZELK_FLEET");
+    const std::string_view names = chosen ? chosen : kFleet;
+    const Ref<ZELK_CarController> resident = ZELK_SceneManager::Instance().activePlayerVehicle;
+    ZELK_ReplayProbe& fleet = *World::Find<ZELK_ReplayProbe>();
+    fleet.RunFleet(names);
+    int runs = 0;
+    while (fleet.Running()) {
+        Ref<ZELK_ReplayProbe> running;
+        World::Each<ZELK_ReplayProbe>([&](ZELK_ReplayProbe& probe) {
+            if (&probe != &fleet && probe.Running()) running = &probe;
+        });
+        runs += static_cast<bool>(running);
+        if (running) co_await content::FollowProbe(running, verdicts);
+        else co_await NextFrame();
+    }
+    const bool residentBack = resident->ActiveAndEnabled() && ZELK_SceneManager::Instance().activePlayerVehicle == resident;
+    verdicts.Add("fleet", fleet.finished && runs == std::ranges::count(names, ',') + 1 && residentBack,
+                 ZELK_BenchText::Join("runs=", runs, " of '", names, "' residentBack=", residentBack));
+}
+
 }
 
 void content::AddReplayChecks() {
     AddSelfCheck({.name = "CheckReplay", .build = &BuildBench, .run = &RunProbe, .timeLimit = 900});
+    AddSelfCheck({.name = "CheckReplayFleet", .build = &BuildBench, .run = &RunFleet, .timeLimit = 6000});
     AddSelfCheck({.name = "CheckReplayExperiments", .build = &BuildGround, .run = &RunEntries, .timeLimit = 3600});
 }

@@ -2,8 +2,11 @@
 
 namespace content {
 
-// The scenes "CheckReplay", the full run, and "CheckReplayExperiments", every other entry point of the probe in turn.
-// To run one of those alone: ZELK_ENTRY=RunClips ./run --headless --scene CheckReplayExperiments
+// The scenes "CheckReplay", the full run; "CheckReplayFleet", the same on two vehicles; and "CheckReplayExperiments", every other
+// entry point of the probe in turn. The environment can choose other vehicles, or one entry:
+//
+//     ZELK_FLEET=Sedan,ZELK_CompactSUV01 ./run --headless --scene CheckReplayFleet
+//     ZELK_ENTRY=RunClips ./run --headless --scene CheckReplayExperiments
 void AddReplayChecks();
 
 }

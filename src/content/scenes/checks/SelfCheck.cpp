@@ -96,13 +96,13 @@ Routine content::FollowProbe(Ref<ZELK_Probe> probe, Verdicts& verdicts) {
     std::size_t told = 0;
     do {
         co_await NextFrame();
-        for (; told < probe->results.size(); ++told) {
+        for (; probe && told < probe->results.size(); ++told) {
             const ZELK_Probe::CheckResult& result = probe->results[told];
             if (result.skipped) verdicts.Skip(result.name, result.detail);
             else verdicts.Add(result.name, result.pass, result.detail);
         }
-    } while (probe->Running());
-    if (!probe->finished) verdicts.Add("run", false, "The probe did not reach its end.");
+    } while (probe && probe->Running());
+    if (!probe || !probe->finished) verdicts.Add("run", false, "The probe did not reach its end.");
 }
 
 bool content::SceneHasSelfCheck() { return World::Find<SelfCheckHost>() != nullptr; }

@@ -9,7 +9,8 @@ namespace engine {
 
 namespace {
 
-constexpr float kSkin = 0.05f;  // m that a box may sink into what it hits: enough for all corners of a face to touch
+constexpr float kSkin = 0.05f;              // m that a box may sink into what it hits: enough for all corners of a face to touch
+constexpr float kLeastClosingSpeed = 0.5f;  // m/s
 
 bool IsSolidBox(const ColliderState& collider) { return collider.placed && !collider.trigger && collider.shape.kind == Shape::Kind::Box; }
 
@@ -37,6 +38,13 @@ BoxSweep SeenFrom(const ColliderState& obstacle, const ColliderState& box, Vecto
             frame.DirectionToLocal(NormalizedOrZero(way)), glm::length(way)};
 }
 
+// Bodies that are inside each other are moved apart without gaining speed. On that way out, the door of one must pass that of the other.
+bool PushedApart(const ColliderState& box, const ColliderState& obstacle, Vector3 way) {
+    if (!obstacle.body) return false;
+    const Vector3 velocity = box.body->body.VelocityAt(box.pose.position) - obstacle.body->body.VelocityAt(obstacle.pose.position);
+    return glm::dot(velocity, NormalizedOrZero(way)) < kLeastClosingSpeed;
+}
+
 bool InSolver(const ColliderState& collider) { return !collider.trigger && !(collider.body && collider.body->solver->welded); }
 
 float InverseMass(const BodyState* body) { return body ? body->solver->body->getInvMass() : 0; }
@@ -59,7 +67,7 @@ void MotionClamping::ClampAgainst(BodyState& body, const ColliderState& obstacle
         if (!IsSolidBox(*box)) continue;
         const Vector3 way = WayOf(*box) - WayOf(obstacle);
         SweepHit hit;
-        if (!Stops(obstacle, *box, way, hit)) continue;
+        if (!Stops(obstacle, *box, way, hit) || PushedApart(*box, obstacle, way)) continue;
         if (obstacle.shape.Touches(SeenFrom(obstacle, *box, box->shape.half))) continue;  // the solver has dealt with it
 
         const Vector3 excess = way * (1 - hit.distance / glm::length(way));
