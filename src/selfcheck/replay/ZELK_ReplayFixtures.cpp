@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "damage/ZELK_Damage.h"
+#include "damage/ZELK_DetachablePart.h"
 #include "engine/core/World.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Cube.h"
@@ -251,6 +252,15 @@ SceneObject& SpawnDropBox(const ZELK_CarController& vehicle, ZELK_Undo& owner) {
     box.SetPosition(position);
     box.Add<RigidBody>().mass = kBoxMass;
     return box;
+}
+
+ZELK_DetachablePart* FirstDetachablePart(const ZELK_CarController& car) {
+    ZELK_DetachablePart* first = nullptr;
+    const auto consider = [&first](ZELK_DetachablePart& part) {
+        if (!first && part.Enabled() && part.isDetachable && part.Host().Get<RigidBody>()) first = &part;
+    };
+    car.Host().Each<ZELK_DetachablePart>(consider, Inactive::Include);
+    return first;
 }
 
 float HalfWidth(const ZELK_CarController& vehicle, const Colliders& colliders) {

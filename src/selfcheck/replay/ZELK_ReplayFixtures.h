@@ -19,6 +19,8 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
 
+class ZELK_DetachablePart;
+
 namespace ZELK_ReplayBench {
 
 using namespace ZELK_BenchText;
@@ -126,6 +128,10 @@ float TopOf(const ZELK_CarController& vehicle);                                 
 engine::SceneObject& SpawnDropBox(const ZELK_CarController& vehicle, ZELK_Undo& owner);  // three tonnes, above its bonnet
 int GearOf(ZELK_CarController& vehicle);
 std::vector<float> CopyZones(ZELK_CarController& vehicle);  // their health; none without a damage module
+
+constexpr const char* kVehicleWithParts = "Sedan";                        // among the demo vehicles
+constexpr float kBreakingBlow = 100000;                                   // far beyond any part's strength
+ZELK_DetachablePart* FirstDetachablePart(const ZELK_CarController& car);  // that is enabled and has a body
 
 // How far a replayed body is from where the recording has it in that frame, in cm. None: not recorded.
 std::optional<float> DriftFrom(const ZELK_ReplayBuffer& buffer, std::int64_t frame, int slot, engine::Vector3 position);

@@ -132,8 +132,6 @@ constexpr Gate kBrokenPart{"replay-broken-part-not-frozen",
                            "A part that broke off is frozen as a loose prop, is left out of the collision isolation, or is put back on "
                            "as a kinematic body, so that it drags the pinned vehicle off its recorded path."};
 
-constexpr const char* kVehicleWithParts = "Sedan";
-constexpr float kBreakingImpulse = 100000;
 constexpr float kPartSeconds = 1.2f, kPartTimeout = 8;    // s replayed; s of real time
 constexpr float kMeanDriftLimit = 0.5f, kDriftLimit = 2;  // cm
 
@@ -156,15 +154,6 @@ Routine UntilRecorded(ZELK_ReplayProbe& probe, Ref<ZELK_CarController> car) {
     constexpr float kSettleSeconds = 1.5f;
     for (const GameTimer timer; probe.director->Capture()->SlotOf(car.get()) < 0 || timer.Elapsed() < kSettleSeconds;)
         co_await NextPhysicsStep();
-}
-
-ZELK_DetachablePart* FirstBreakablePart(const ZELK_CarController& car) {
-    ZELK_DetachablePart* first = nullptr;
-    const auto consider = [&first](ZELK_DetachablePart& part) {
-        if (!first && part.Enabled() && part.isDetachable && part.Host().Get<RigidBody>()) first = &part;
-    };
-    car.Host().Each<ZELK_DetachablePart>(consider, Inactive::Include);
-    return first;
 }
 
 Routine SampleBrokenPart(ZELK_ReplayDirector& director, BrokenPart& part) {
@@ -210,9 +199,9 @@ Routine RunBrokenPartGate(ZELK_ReplayProbe& probe) {
     co_await probe.RunSteps(UntilRecorded(probe, part.car), kPartTimeout);
     part.slot = probe.director->Capture()->SlotOf(part.car.get());
 
-    ZELK_DetachablePart* const panel = FirstBreakablePart(*part.car);
+    ZELK_DetachablePart* const panel = FirstDetachablePart(*part.car);
     if (!panel) co_return probe.Check(kBrokenPart, false, NameOf(model.get()), " has no enabled detachable part with a rigid body");
-    panel->OnCollision(kBreakingImpulse);
+    panel->OnCollision(kBreakingBlow);
     const bool broken = panel->broken;
     const std::string name = NameOf(panel);
     part.body = undo.Own(panel->Host()).Get<RigidBody>();

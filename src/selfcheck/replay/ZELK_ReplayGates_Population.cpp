@@ -327,18 +327,6 @@ constexpr Gate kPropPurge{
     "The refresh keeps a repaired part among the props, so that a replay would pose it while it hangs on its joint; or "
     "there is no demo vehicle with detachable parts."};
 
-constexpr const char* kVehicleWithParts = "Sedan";
-constexpr float kBreakingBlow = 100000;  // far beyond any part's strength
-
-ZELK_DetachablePart* FirstDetachablePart(const ZELK_CarController& car) {
-    ZELK_DetachablePart* first = nullptr;
-    const auto consider = [&first](ZELK_DetachablePart& part) {
-        if (!first && part.Enabled() && part.isDetachable && part.Host().Get<RigidBody>()) first = &part;
-    };
-    car.Host().Each<ZELK_DetachablePart>(consider, Inactive::Include);
-    return first;
-}
-
 }
 
 Routine RunPropPurgeGate(ZELK_ReplayProbe& probe) {
