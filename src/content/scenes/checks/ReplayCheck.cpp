@@ -6,16 +6,16 @@
 #include "content/panels/DrivingCanvas.h"
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/checks/SelfCheck.h"
+#include "content/vehicles/VehicleBuilder.h"
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DamageMechanics.h"
-#include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/World.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "selfcheck/ZELK_LogWatch.h"
 #include "selfcheck/ZELK_Undo.h"
 #include "selfcheck/replay/ZELK_ReplayProbe.h"
-#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
@@ -23,10 +23,10 @@ using content::Verdicts;
 
 namespace {
 
-constexpr Vector3 kStart{20, 0, 20};  // m
-constexpr double kSettleTime = 1;     // s in which a new vehicle comes to rest and becomes the player's
-constexpr float kFineEdge = 0.04f;    // m; one damage snapshot of such a saloon takes more than a megabyte
-constexpr std::string_view kFleet = "prototype, ZELK_MidEngineCoupe01";
+constexpr Vector3 kStart{20, 0, 20};                                 // m
+constexpr double kSettleTime = 1;                                    // s in which a new vehicle comes to rest and becomes the player's
+constexpr float kFineEdge = 0.04f;                                   // m; one damage snapshot of such a saloon takes more than a megabyte
+constexpr std::string_view kFleet = "prototype, ZELK_CompactSUV01";  // the off-roader, like the saloon, provokes every gate
 
 using Call = std::function<void(ZELK_ReplayProbe&)>;
 
