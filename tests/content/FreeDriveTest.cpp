@@ -71,6 +71,15 @@ TEST_F(FreeDrive, NothingLiesOnTheRoad) {
         }
 }
 
+TEST_F(FreeDrive, NothingStandsInTheWayToTheRepairBay) {
+    constexpr float kRadius = 0.8f, kLength = 70;  // m
+    for (float z = -114; z <= -106; ++z) {
+        Hit hit;
+        Physics::SphereCastAll({{-205, 1.2f, z}, kRight, kRadius, kLength, 1}, {&hit, 1});
+        EXPECT_FALSE(hit) << hit.point.x << " " << hit.point.z;
+    }
+}
+
 TEST_F(FreeDrive, LampsBurnByNightOnly) {
     const auto burning = [] {
         return std::ranges::count(Light::All(), "Night Light", [](const Light* light) { return light->Host().name; });

@@ -54,9 +54,9 @@ void AddStart(SceneObject& scene, const content::Land& land) {
     constexpr float kArch = 100, kBeside = 12;  // m along the road, and from its middle
     content::AddStartArch(scene, content::FreeDriveRoad(), kArch);
     content::Course course(scene);
-    for (int i = 0; i < 5; ++i)
+    for (int i = -2; i <= 2; ++i)
         for (const float side : {-1.0f, 1.0f}) {
-            const content::RoadLine::RoadSample place = content::FreeDriveRoad().At(kArch - 8 * static_cast<float>(i));
+            const content::RoadLine::RoadSample place = content::FreeDriveRoad().At(kArch + 8 * static_cast<float>(i));
             const Vector3 foot = place.position + place.right * side * kBeside;
             course.At(land.OnGround({foot.x, foot.z}), place.forward).Banner(i % 2 ? content::Course::kWhite : content::Course::kOrange);
         }

@@ -235,10 +235,10 @@ private:
     // Along the far side
     void AddBuildings() {
         const float edge = content::kProvingGround.y;
-        content::town::AddWarehouse(At({52, -0.05f, edge}), 42, "Wendmoor test centre", Course::kOrange);
         content::town::AddContainers(At({10, -0.05f, edge + 1}), 5, 6);
         At({kMachines.x, -0.05f, edge + 2}).Grandstand(30, 4);
-        At({52, 0, edge});
+        content::town::AddWarehouse(At({52, -0.05f, edge - 5}), 42, "Wendmoor test centre", Course::kOrange);  // short of the trees
+        At({52, 0, edge - 5});
         for (float x = -21; x <= 21; x += content::town::kDockSpacing) course.Line({x, -9}, {x, -1});
     }
 
