@@ -33,10 +33,11 @@ public:
     void StartElevateDown() { elevateDownHeld = true; }
     void StopElevateDown() { elevateDownHeld = false; }
 
+    void ShowPhotoUI();  // also for a photo mode that somebody else has entered
+
     void OnFrame() override;
 
 private:
-    void ShowPhotoUI();
     void HidePhotoUI();
     void RefreshModeLabel();
     engine::Routine TakePhoto();

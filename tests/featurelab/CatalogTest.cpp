@@ -104,6 +104,20 @@ TEST(Catalog, ResetAndSelfTestLeaveAnUntouchedCarAsItWas) {
     }
 }
 
+TEST(Catalog, ResetLeavesNothingForAModuleToWriteAfterwards) {
+    LabWorld world;
+    const float ratio = world.Get("drivetrain-final-drive-ratio");
+    world.Set("engine-max-speed", 300);
+    world.Set("phys-air-drag", 0.5f);
+    world.Set("phys-ignore-drag-on-accel", 1);
+    world.Press("wheels-deflate");
+    world.RunSeconds(5);
+    world.lab.ResetAll();
+    world.Run(5);
+    EXPECT_EQ(world.Get("drivetrain-final-drive-ratio"), ratio);
+    EXPECT_EQ(world.Get("phys-air-drag"), 0);
+}
+
 TEST(Catalog, SurvivesEverySliderEndAndRandomChangesAndResetsThemAll) {
     LabWorld world;
     world.RunSeconds(2);  // the camera has fitted itself

@@ -14,7 +14,6 @@
 #include "tests/featurelab/LabScene.h"
 #include "tests/support/LayoutCheck.h"
 #include "ui/customization/ZELK_Customizer.h"
-#include "vehicle/ZELK.h"
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
@@ -109,14 +108,29 @@ TEST(LabPanel, TypingNeverDrivesButOneDrivesBesideThePanel) {
     lab.RunSeconds(2);
     EXPECT_TRUE(lab.Ui().IsPanelVisible());
     EXPECT_GT(lab.Car().speed, 15);
+}
 
-    ZELK::EnterPhotoMode();
-    lab.Run(2);
-    EXPECT_EQ(Alpha(lab.Part("Panel")), 0);
-    EXPECT_FALSE(TestUser::Find("Vehicle_0"));
-    ZELK::ExitPhotoMode();
-    lab.Run(2);
-    EXPECT_EQ(Alpha(lab.Part("Panel")), 1);
+TEST(LabPanel, MakesWayForThePhotoModeAndTheReplayThatItStartsAndComesBack) {
+    LabScene lab;
+    lab.user.Press("Cat_Systems");
+    for (const bool owned : {false, true}) {
+        if (owned) lab.Page().OpenFeatureLab();
+        for (const std::string id : {"photo-enter", "replay-start"}) {
+            SCOPED_TRACE(id + (owned ? ", owned" : ", docked"));
+            lab.RunSeconds(2);
+            lab.user.Press("Row_" + id + "/Head/Ctrl/Run");
+            EXPECT_EQ(Alpha(lab.Part("Panel")), 0);
+            EXPECT_FALSE(TestUser::Find("Vehicle_0"));
+            lab.keyboard.Tap("escape");
+            lab.Run(20);
+            EXPECT_EQ(Alpha(lab.Part("Panel")), 1);
+            EXPECT_EQ(lab.Page().IsFeatureLabOpen(), owned);
+            EXPECT_EQ(TestUser::Find("Options") == nullptr, owned);
+        }
+    }
+    lab.user.Press("Header/Close");
+    lab.user.Press("CloseButton");
+    EXPECT_TRUE(TestUser::Find("Options"));
 }
 
 TEST(LabPanel, CutsNoTextAndOverlapsNothingOnAnyScreen) {

@@ -25,7 +25,9 @@ PutBack NoteGearing(Context ctx) {
     const Ref<ZELK_Engine> engine = Find<ZELK_Engine>(ctx);
     const bool automatic = engine && engine->autoCalculateDifferentialRatio;
     return [engine, automatic] {
-        if (engine) engine->autoCalculateDifferentialRatio = automatic;
+        if (!engine) return;
+        engine->autoCalculateDifferentialRatio = automatic;
+        engine->KeepFinalDrives();  // else a top speed that was put back, too, would gear the car for a flat tyre
     };
 }
 

@@ -23,6 +23,15 @@ std::string Newtons(Context ctx) {
 
 bool DampingIsFree(Context ctx) { return !Has<Aero>(ctx) || !The<Aero>(ctx).ignoreRigidbodyDragOnAccelerate; }
 
+// While the throttle cuts the drag, the module remembers the damping that it found, and would write that back after a reset.
+PutBack NoteDamping(Context ctx) {
+    const Ref<RigidBody> body = &The<RigidBody>(ctx);
+    return [aero = Ref<Aero>(Find<Aero>(ctx)), body, damping = body->linearDamping] {
+        if (aero) aero->Reload();
+        body->linearDamping = damping;
+    };
+}
+
 float ComHeight(Context ctx) { return The<Aero>(ctx).COM()->LocalPosition().y; }
 
 void SetComHeight(Context ctx, float height) {
@@ -95,7 +104,8 @@ void BuildPhysicsAero(const Table& table) {
         "Shows the downward force applied in the last physics step in newtons.");
     aero.Readout("phys-air-resistance-applied", "Applied Air Resistance", Newtons<&Aero::AppliedAirResistanceN>,
         "Shows the aerodynamic drag applied in the last physics step in newtons.");
-    table.Slider("phys-air-drag", "Air Drag (Body Damping)", {0, 1}, kField<&RigidBody::linearDamping>,
+    table.Slider("phys-air-drag", "Air Drag (Body Damping)", {0, 1},
+        {Get<&RigidBody::linearDamping>, Set<&RigidBody::linearDamping>, NoteDamping},
         "Overall movement damping on the car body. Higher = the car coasts to a stop sooner and tops out at a lower speed.")
         .Needs(DampingIsFree,
                "While Cut Drag On Throttle is on, the aerodynamics component overwrites the body's damping in every physics step with "

@@ -97,9 +97,10 @@ public:
     void DisableOverride() { overrideEngineRPM = false; }
 
     // For content, after it has changed what the results follow from
-    void CheckAndCreateNMCurve();  // unless it was drawn by hand
-    void UpdateMaximumSpeed();     // final drives from maximumSpeed
-    void RetrieveMaximumSpeed();   // maximumSpeed from final drives
+    void CheckAndCreateNMCurve();                                // unless it was drawn by hand
+    void UpdateMaximumSpeed();                                   // final drives from maximumSpeed
+    void RetrieveMaximumSpeed();                                 // maximumSpeed from final drives
+    void KeepFinalDrives() { maximumSpeed_Old = maximumSpeed; }  // though maximumSpeed was written in this frame
 
     void Reload() override;
     void OnCreate() override;
