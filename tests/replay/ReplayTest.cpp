@@ -21,6 +21,7 @@
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 using Result = ZELK_ReplayStartResult;
@@ -100,6 +101,21 @@ TEST_F(Replay, DentsGoAndComeWithTheTimeline) {
     director.Seek(0);
     director.StopReplay();
     EXPECT_EQ(Damage(), damage);
+}
+
+// Only a dented vehicle is repaired on the way through a replay, and a repair refits its wheels.
+TEST_F(Replay, AWheelThatWasLostStaysOffThroughTheRepairsOfAReplay) {
+    CrashIntoAWall();
+    ZELK_WheelCollider& wheel = *driver.car.AllWheelColliders().front();
+    driver.car.Damage()->DetachWheel(&wheel);
+    world.RunSeconds(0.5f);
+    ASSERT_FALSE(wheel.IsLive());
+
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    director.Seek(0);
+    director.StopReplay();
+    EXPECT_FALSE(wheel.IsLive());
+    EXPECT_EQ(wheel.PruneDetachedDebris(), 1);
 }
 
 TEST_F(Replay, TheAutomaticCameraSlowsDownForACrashAndIsGivenBack) {

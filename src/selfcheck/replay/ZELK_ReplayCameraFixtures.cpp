@@ -6,7 +6,6 @@
 #include "camera/ZELK_ShotScoring.h"
 #include "engine/core/World.h"
 #include "engine/physics/Physics.h"
-#include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 
 using namespace engine;
@@ -15,26 +14,19 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
-constexpr float kSecondCarOffset = 12, kSecondCarLift = 0.3f;  // m to the right, and up
-constexpr Vector3 kWallSize{8, 3, 1};                          // m
-constexpr float kWallDistance = 50, kWallLift = 1;             // m
-constexpr float kStandingSpeed = 0.5f;                         // m/s
-constexpr float kSettleTimeout = 15;                           // s
-constexpr float kRunUpSeconds = 8, kRunUpTimeout = 30;         // of game time, of real time
-constexpr float kRestBefore = 2, kRestAfter = 1.5f;            // s
+constexpr float kSecondCarOffset = 12;                  // m to the right
+constexpr Vector3 kWallSize{8, 3, 1};                   // m
+constexpr float kWallDistance = 50, kWallLift = 1;      // m
+constexpr float kStandingSpeed = 0.5f;                  // m/s
+constexpr float kSettleTimeout = 15;                    // s
+constexpr float kRunUpSeconds = 8, kRunUpTimeout = 30;  // of game time, of real time
+constexpr float kRestBefore = 2, kRestAfter = 1.5f;     // s
 
 float SpeedOf(ZELK_CarController& vehicle) { return glm::length(vehicle.Rigid()->Velocity()); }  // m/s
 
 void SpawnSecondCar(ZELK_ReplayProbe& probe, CameraDrive& drive, ZELK_Undo& owner) {
-    const SceneObject& player = probe.car->Host();
-    const Vector3 beside = player.Position() + player.Right() * kSecondCarOffset + kUp * kSecondCarLift;
-    drive.cameraSecondCar = ZELK::SpawnKWEP(PrototypeTemplate(probe), beside, player.Rotation(), false, false, true);
-    if (!drive.cameraSecondCar) return;
-    SceneObject& host = owner.Own(drive.cameraSecondCar->Host());
-    host.name = "ZELK_ReplayProbe_SecondCar";
-    owner.Add([kept = Ref(&host)] {  // it leaves the recording at once, not at the end of the frame
-        if (kept) kept->SetActive(false);
-    });
+    drive.cameraSecondCar = SpawnBeside(probe, PrototypeTemplate(probe), kSecondCarOffset, owner);
+    if (drive.cameraSecondCar) drive.cameraSecondCar->Host().name = "ZELK_ReplayProbe_SecondCar";
 }
 
 Routine UntilStanding(ZELK_ReplayProbe& probe) {
@@ -82,7 +74,7 @@ Routine RecordCameraDrive(ZELK_ReplayProbe& probe, CameraDrive& drive, ZELK_Undo
     drive.cameraClip = director.CaptureClip("ZELK_ReplayProbe camera", error);
     const ZELK_ReplayClip* clip = drive.cameraClip.get();
     probe.AddMetric("camera.drive", "impactsOnPlayer=", impacts, " peakSpeedBeforeWall=", F1(peakSpeed * kKphPerMps),
-                    "km/h recordedSeconds=", F1(director.RecordedSeconds()), " playerSlot=", director.Capture()->SlotOf(probe.car.get()),
+                    "km/h recordedSeconds=", F1(director.RecordedSeconds()), " playerSlot=", SlotOf(probe, probe.car),
                     " secondCarSlot=", drive.cameraSecondCar ? Join(drive.SecondSlot(director)) : "none", " clip=",
                     clip ? Join(clip->frameCount, " frames, ", clip->VehicleCount(), " vehicles, ", clip->events.size(), " events")
                          : Join("none (", error, ")"));

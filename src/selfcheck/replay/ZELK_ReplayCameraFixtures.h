@@ -9,7 +9,6 @@
 
 namespace ZELK_ReplayBench {
 
-using Shot = ZELK_ReplayDirector::ReplayShot;
 using CameraMode = ZELK_Camera::CameraMode;
 
 inline engine::Routine WaitUnscaled(float seconds) { return ZELK_Probe::WaitReal(seconds); }

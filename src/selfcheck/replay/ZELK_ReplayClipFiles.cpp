@@ -86,9 +86,4 @@ bool ProbeClipFiles::RemoveEmptyFolder() {
     }
 }
 
-int VehicleIndex(const ZELK_ReplayClip& clip, const ZELK_CarController& vehicle) {
-    const auto found = std::ranges::find(clip.vehicleNames, NameOf(&vehicle));
-    return found == clip.vehicleNames.end() ? -1 : static_cast<int>(found - clip.vehicleNames.begin());
-}
-
 }

@@ -41,8 +41,6 @@ private:
     bool clipFolderCreatedByProbe;
 };
 
-int VehicleIndex(const ZELK_ReplayClip& clip, const ZELK_CarController& vehicle);  // by its name; -1: not in it
-
 // The gates about the files themselves
 void RunClipRoundTripGate(ZELK_ReplayProbe& probe, ProbeClipFiles& files);
 void RunClipIOGate(ZELK_ReplayProbe& probe, ProbeClipFiles& files);

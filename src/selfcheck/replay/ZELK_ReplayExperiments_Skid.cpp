@@ -14,8 +14,6 @@ using namespace ZELK_ReplayBench;
 
 namespace {
 
-using Shot = ZELK_ReplayDirector::ReplayShot;
-
 constexpr Gate kStart{"experiment-start", "The experiment could not start its replay."};
 
 float RawSlip(const Ref<ZELK_WheelCollider>& wheel) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "camera/ZELK_PhotoMode.h"
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DetachablePart.h"
 #include "engine/core/World.h"
@@ -10,6 +11,8 @@
 #include "engine/physics/Cube.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/render/Mesh.h"
+#include "replay/clip/ZELK_ReplayClip.h"
+#include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
@@ -23,13 +26,12 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
-constexpr float kLeadInSeconds = 1.5f;
 constexpr float kLowestTop = 1.5f;               // m above a vehicle's origin
 constexpr Vector3 kBoxSize{0.8f, 0.5f, 0.8f};    // m
 constexpr float kBoxMass = 3000;                 // kg
 constexpr float kBoxAhead = 1.2f, kBoxFall = 4;  // m
 constexpr float kStandingKmh = 1;
-constexpr float kSettleTimeout = 8;                      // s
+constexpr float kSettleTimeout = 8, kSlotTimeout = 8;    // s
 constexpr Vector3 kWallSize{14, 4, 1};                   // m
 constexpr float kRunUpSeconds = 10, kRunUpTimeout = 40;  // of game time, of real time
 
@@ -45,7 +47,7 @@ const ZELK_ReplayEvent* FirstDamagingImpact(const ZELK_ReplayBuffer& buffer, int
 }
 
 Routine RunUp(ZELK_ReplayProbe& probe, Driver& driver, std::int64_t fromFrame, WallImpact& impact) {
-    const int slot = probe.director->Capture()->SlotOf(probe.car.get());
+    const int slot = SlotOf(probe, probe.car);
     co_await ZELK_Probe::WaitSteps(2);
     for (const GameTimer timer; !impact.EventFound() && timer.Elapsed() < kRunUpSeconds;) {
         const float speed = probe.car->absoluteSpeed();
@@ -61,10 +63,8 @@ Routine RunUp(ZELK_ReplayProbe& probe, Driver& driver, std::int64_t fromFrame, W
     }
 }
 
-void StopAtRestore(Ref<ZELK_ReplayDirector> director, ZELK_Undo& undo) {
-    undo.Add([director] {
-        if (director) director->StopReplay();
-    });
+Routine StepUntilSlotted(ZELK_ReplayProbe& probe, Ref<ZELK_CarController> other, float minimumSeconds) {
+    for (const GameTimer timer; SlotOf(probe, other) < 0 || timer.Elapsed() < minimumSeconds;) co_await NextPhysicsStep();
 }
 
 // The corners of its own box where it has one, else of its bounds in the world
@@ -88,11 +88,13 @@ Routine StepFor(float gameSeconds) {
     for (const GameTimer timer; timer.Elapsed() < gameSeconds;) co_await NextPhysicsStep();
 }
 
-Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps) {
-    for (int i = 0; i < steps; ++i) co_await probe.WaitForReplayStep(gate, "a live physics step");
+Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps) { return WaitReplaySteps(probe, gate, steps, "a live physics step"); }
+
+Routine WaitReplaySteps(ZELK_ReplayProbe& probe, Gate gate, int steps, const char* waitingFor) {
+    for (int i = 0; i < steps; ++i) co_await probe.WaitForReplayStep(gate, waitingFor);
 }
 
-Routine LeadIn(ZELK_ReplayProbe& probe) { return probe.WaitGameSeconds(kLeadInSeconds); }
+Routine LeadIn(ZELK_ReplayProbe& probe) { return probe.WaitGameSeconds(kPlayableSeconds); }
 
 // Driving
 
@@ -147,7 +149,7 @@ Routine WallImpact::Drive(ZELK_ReplayProbe& probe, std::int64_t fromFrame, ZELK_
     co_await probe.WaitGameSeconds(1);
 }
 
-ZELK_ReplayStartResult PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& clip, ZELK_Undo& undo) {
+Result PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& clip, ZELK_Undo& undo) {
     StopAtRestore(probe.director, undo);
     return probe.director->PlayClip(clip);
 }
@@ -156,9 +158,15 @@ ImpactCounter::ImpactCounter(const ZELK_CarController& counted, int& count) {
     ZELK_Events::OnZELKCollisionEnter.Add(*this, [&](ZELK_CarController& vehicle, const Collision&) { count += &vehicle == &counted; });
 }
 
-ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo) {
+Result StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo) {
     StopAtRestore(probe.director, undo);
     return probe.director->StartReplay();
+}
+
+void StopAtRestore(Ref<ZELK_ReplayDirector> director, ZELK_Undo& undo) {
+    undo.Add([director] {
+        if (director) director->StopReplay();
+    });
 }
 
 void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame) { director.Seek(director.Playback()->SecondsAt(frame)); }
@@ -167,6 +175,20 @@ int PropIndex(const ZELK_ReplayCapture& capture, const RigidBody* body) {
     const auto props = capture.Props();
     const auto found = std::find(props.begin(), props.end(), body);
     return body && found != props.end() ? static_cast<int>(found - props.begin()) : -1;
+}
+
+int SlotOf(const ZELK_ReplayProbe& probe, const Ref<ZELK_CarController>& car) { return probe.director->Capture()->SlotOf(car.get()); }
+
+int VehicleIndex(const ZELK_ReplayClip& clip, const ZELK_CarController& vehicle) {
+    const auto found = std::ranges::find(clip.vehicleNames, NameOf(&vehicle));
+    return found == clip.vehicleNames.end() ? -1 : static_cast<int>(found - clip.vehicleNames.begin());
+}
+
+std::vector<ZELK_ReplayEvent> ImpactsOf(const ZELK_ReplayBuffer& buffer, int slot, std::int64_t fromFrame) {
+    std::vector<ZELK_ReplayEvent> impacts;
+    for (int i = 0; i < buffer.EventCount(); ++i)
+        if (const ZELK_ReplayEvent& event = buffer.EventAt(i); event.slot == slot && event.frame >= fromFrame) impacts.push_back(event);
+    return impacts;
 }
 
 Routine RestoreSample::Take(ZELK_ReplayProbe& probe, ZELK_ReplayProbe::Pose expected, float atMost) {
@@ -181,6 +203,46 @@ Routine RestoreSample::Take(ZELK_ReplayProbe& probe, ZELK_ReplayProbe::Pose expe
         apiRoundTrip = {body.Position(), body.Rotation()};
     });
     for (const Timer timer; !sampled && timer.Elapsed() < atMost;) co_await NextFrame();
+}
+
+// Objects
+
+SceneObject& Tracked(SceneObject& object, ZELK_Undo& undo) {
+    undo.Add([kept = Ref(&object)] { DestroyTracked(kept.get()); });
+    return object;
+}
+
+void DestroyTracked(SceneObject* object) {
+    if (!object) return;
+    object->SetActive(false);
+    World::Destroy(object);
+}
+
+ZELK_PhotoMode& FindOrAddPhotoMode(std::string hostName, ZELK_Undo& undo) {
+    auto* const photo = World::Find<ZELK_PhotoMode>(Inactive::Include);
+    return photo ? *photo : Tracked(World::Create(std::move(hostName)), undo).Add<ZELK_PhotoMode>();
+}
+
+// A second vehicle
+
+ZELK_CarController* SecondCarTemplate(const ZELK_ReplayProbe& probe) {
+    ZELK_CarController* const sedan = FindDemoVehicle("Sedan");
+    return sedan ? sedan : PrototypeTemplate(probe);
+}
+
+ZELK_CarController* SpawnAt(ZELK_ReplayProbe& probe, const ZELK_CarController* model, Vector3 position, ZELK_Undo& undo) {
+    ZELK_CarController* const spawned = ZELK::SpawnKWEP(model, position, probe.car->Host().Rotation(), false, false, true);
+    if (spawned) Tracked(spawned->Host(), undo);
+    return spawned;
+}
+
+ZELK_CarController* SpawnBeside(ZELK_ReplayProbe& probe, const ZELK_CarController* model, float metresToTheRight, ZELK_Undo& undo) {
+    const SceneObject& player = probe.car->Host();
+    return SpawnAt(probe, model, player.Position() + player.Right() * metresToTheRight + kUp * kSpawnLift, undo);
+}
+
+Routine UntilSlotted(ZELK_ReplayProbe& probe, Ref<ZELK_CarController> other, float minimumSeconds) {
+    return probe.RunSteps(StepUntilSlotted(probe, other, minimumSeconds), kSlotTimeout);
 }
 
 // Vehicles
@@ -217,6 +279,10 @@ void PlaceBody(RigidBody& body, Vector3 position, Quaternion rotation) {
 }
 
 void PlaceBody(ZELK_CarController& vehicle, Vector3 position, Quaternion rotation) { PlaceBody(*vehicle.Rigid(), position, rotation); }
+
+void PlaceBody(ZELK_CarController& vehicle, const ZELK_ReplayProbe::Pose& pose) { PlaceBody(vehicle, pose.position, pose.rotation); }
+
+ZELK_ReplayProbe::Pose PoseOf(ZELK_CarController& vehicle) { return {vehicle.Rigid()->Position(), vehicle.Rigid()->Rotation()}; }
 
 Colliders GatherBodyColliders(const ZELK_CarController& vehicle) {
     Colliders found;
@@ -296,6 +362,10 @@ std::string DescribeDrivetrain(const ZELK_CarController& vehicle) {
 }
 
 std::string NameOf(const Component* component, const char* absent) { return component ? component->Host().name : absent; }
+
+std::string RefusedStart(const ZELK_ReplayProbe& probe, Result result) {
+    return Join("StartReplay=", result, " '", probe.director->LastStartMessage(), "'");
+}
 
 std::string Zones(const std::vector<float>& zones) {
     std::string text;

@@ -20,15 +20,19 @@
 #include "vehicle/control/ZELK_Input.h"
 
 class ZELK_DetachablePart;
+class ZELK_PhotoMode;
 
 namespace ZELK_ReplayBench {
 
 using namespace ZELK_BenchText;
 using Gate = ZELK_ReplayProbe::Gate;
 using Timer = ZELK_Probe::Timer;
+using Result = ZELK_ReplayStartResult;
+using Shot = ZELK_ReplayDirector::ReplayShot;
 using Colliders = std::vector<engine::Ref<engine::Collider>>;
 
-constexpr float kCentimetres = 100;  // in a metre
+constexpr float kCentimetres = 100;       // in a metre
+constexpr float kPlayableSeconds = 1.5f;  // of recording after a cut: enough for a replay
 
 struct GameTimer {
     float Elapsed() const { return static_cast<float>(engine::Time::Now() - start); }  // s
@@ -40,8 +44,10 @@ struct GameTimer {
 struct Listener : engine::Object {};
 
 inline bool ReadyToReplay(const ZELK_ReplayProbe& probe) { return probe.director && !ZELK_ReplayDirector::IsActive(); }
+inline bool Playing(const ZELK_ReplayDirector& director) { return ZELK_ReplayDirector::IsActive() && !director.IsPaused(); }
 engine::Routine StepFor(float gameSeconds);                                    // unbounded: for the probe's RunSteps
 engine::Routine WaitLiveSteps(ZELK_ReplayProbe& probe, Gate gate, int steps);  // goes on within the last of them
+engine::Routine WaitReplaySteps(ZELK_ReplayProbe& probe, Gate gate, int steps, const char* waitingFor);
 
 inline std::int32_t FloatBits(float value) { return std::bit_cast<std::int32_t>(value); }  // for comparisons bit by bit
 
@@ -97,10 +103,15 @@ struct ImpactCounter : engine::Object {
 };
 
 // The restore stops what these two start.
-ZELK_ReplayStartResult PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& clip, ZELK_Undo& undo);
-ZELK_ReplayStartResult StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo);
+Result PlayClip(ZELK_ReplayProbe& probe, const ZELK_ReplayClip& clip, ZELK_Undo& undo);
+Result StartReplay(ZELK_ReplayProbe& probe, ZELK_Undo& undo);
+void StopAtRestore(engine::Ref<ZELK_ReplayDirector> director, ZELK_Undo& undo);  // for a replay that is started in another way
+
 void SeekToFrame(ZELK_ReplayDirector& director, std::int64_t frame);
-int PropIndex(const ZELK_ReplayCapture& capture, const engine::RigidBody* body);  // -1: it is not listed
+int PropIndex(const ZELK_ReplayCapture& capture, const engine::RigidBody* body);                             // -1: it is not listed
+int SlotOf(const ZELK_ReplayProbe& probe, const engine::Ref<ZELK_CarController>& car);                       // -1: gone, or not recorded
+int VehicleIndex(const ZELK_ReplayClip& clip, const ZELK_CarController& vehicle);                            // by its name; -1: not in it
+std::vector<ZELK_ReplayEvent> ImpactsOf(const ZELK_ReplayBuffer& buffer, int slot, std::int64_t fromFrame);  // the oldest first
 
 // The probe's vehicle in the first physics step after a replay was stopped
 struct RestoreSample {
@@ -113,6 +124,21 @@ struct RestoreSample {
     ZELK_ReplayProbe::Pose apiRoundTrip;  // the expected pose, written into the body and read back: the engine's own rounding
 };
 
+// Objects. A tracked one lives until the restore, and leaves the game in that very moment, not at the end of the frame.
+
+engine::SceneObject& Tracked(engine::SceneObject& object, ZELK_Undo& undo);
+void DestroyTracked(engine::SceneObject* object);                           // sooner
+ZELK_PhotoMode& FindOrAddPhotoMode(std::string hostName, ZELK_Undo& undo);  // an inactive one serves, too
+
+// A second vehicle: tracked, with the heading of the probe's, its engine running and nobody at the wheel. Null: the spawn failed.
+
+constexpr float kSpawnLift = 0.3f;  // m
+
+ZELK_CarController* SecondCarTemplate(const ZELK_ReplayProbe& probe);
+ZELK_CarController* SpawnAt(ZELK_ReplayProbe& probe, const ZELK_CarController* model, engine::Vector3 position, ZELK_Undo& undo);
+ZELK_CarController* SpawnBeside(ZELK_ReplayProbe& probe, const ZELK_CarController* model, float metresToTheRight, ZELK_Undo& undo);
+engine::Routine UntilSlotted(ZELK_ReplayProbe& probe, engine::Ref<ZELK_CarController> other, float minimumSeconds);  // may run out
+
 // Vehicles
 
 std::vector<engine::Ref<ZELK_CarController>> AllVehicles();  // that are registered
@@ -121,6 +147,8 @@ ZELK_CarController* PrototypeTemplate(const ZELK_ReplayProbe& probe);  // else t
 ZELK_CarController* FindDemoVehicle(std::string_view name);
 void PlaceBody(engine::RigidBody& body, engine::Vector3 position, engine::Quaternion rotation);
 void PlaceBody(ZELK_CarController& vehicle, engine::Vector3 position, engine::Quaternion rotation);  // at rest
+void PlaceBody(ZELK_CarController& vehicle, const ZELK_ReplayProbe::Pose& pose);
+ZELK_ReplayProbe::Pose PoseOf(ZELK_CarController& vehicle);  // of its body
 Colliders GatherBodyColliders(const ZELK_CarController& vehicle);
 engine::Collider* FirstBodyCollider(const engine::SceneObject& root);                    // that is in use
 float HalfWidth(const ZELK_CarController& vehicle, const Colliders& colliders);          // m
@@ -158,6 +186,7 @@ void Say(const Pieces&... pieces) {
 
 std::string DescribeDrivetrain(const ZELK_CarController& vehicle);
 std::string NameOf(const engine::Component* component, const char* absent = "null");
+std::string RefusedStart(const ZELK_ReplayProbe& probe, Result result);  // with the director's reason
 std::string Zones(const std::vector<float>& zones);
 std::string V3(engine::Vector3 v);
 inline std::string Megabytes(std::int64_t bytes) { return F2(static_cast<float>(bytes) / (1 << 20)); }

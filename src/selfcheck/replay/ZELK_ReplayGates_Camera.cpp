@@ -53,6 +53,10 @@ bool IsRequired(Shot shot, const ZELK_ReplayDirector& director) {
     return shot == Shot::Impact ? director.ImpactCount() > 0 : shot != Shot::Hood && shot != Shot::Cinematic;
 }
 
+bool InChase(const ZELK_ReplayDirector& director, const ZELK_Camera& camera) {
+    return director.ActiveShot() == Shot::Chase && camera.cameraMode == CameraMode::TPS;
+}
+
 // By then both vehicles are in the recording.
 Routine PauseLateInTheDrive(ZELK_ReplayProbe& probe) {
     probe.director->SetPaused(true);
@@ -124,18 +128,17 @@ public:
 
 private:
     bool Start(ZELK_Undo& undo) {
-        const ZELK_ReplayStartResult result = StartReplay(probe, undo);
-        const bool started = result == ZELK_ReplayStartResult::Started;
+        const Result result = StartReplay(probe, undo);
+        const bool started = result == Result::Started;
         std::string plan = "not started";
         const bool planned = started && EvaluateTvPlan(*director, plan);
         probe.Check(kTvPlanned, planned, "result=", result, " message='", director->LastStartMessage(), "' ", plan);
         probe.AddMetric("camera.tvPlan", plan);
-        if (!started) probe.Check(kRestored, false, "StartReplay=", result, " '", director->LastStartMessage(), "'");
-        beganInAuto = director->SelectedShot() == Shot::Auto && InChase();
+        if (!started) probe.Check(kRestored, false, RefusedStart(probe, result));
+        beganInAuto = director->SelectedShot() == Shot::Auto && InChase(*director, *camera);
         return started;
     }
 
-    bool InChase() const { return director->ActiveShot() == Shot::Chase && camera->cameraMode == CameraMode::TPS; }
     ZELK_CarController* Target() const { return camera->cameraTarget.playerVehicle.get(); }
 
     Routine TryShots() {
@@ -196,7 +199,7 @@ private:
         co_await NextFrame();
 
         const bool controlMoved = control.mode != CameraMode::TPS && control.count != 0;
-        cycleSuppressed = controlMoved && guarded.mode == CameraMode::TPS && guarded.count == 0 && InChase();
+        cycleSuppressed = controlMoved && guarded.mode == CameraMode::TPS && guarded.count == 0 && InChase(*director, *camera);
         shotLog += Join(" | ChangeCamera() from cameraSwitchCount 0 under Chase -> ", guarded.mode, " count ", guarded.count,
                         " (must stay TPS / 0); control with the guard bypassed -> ", control.mode, " count ", control.count,
                         " (must move); cycle suppressed=", cycleSuppressed);
@@ -280,9 +283,8 @@ Routine RunCameraClipModeGate(ZELK_ReplayProbe& probe, const CameraDrive& drive)
     const Ref<ZELK_ReplayDirector> director = probe.director;
     const ZELK_ReplayBuffer* liveBuffer = director->Buffer();
     ZELK_Undo undo;
-    const ZELK_ReplayStartResult result = PlayClip(probe, *drive.cameraClip, undo);
-    if (result != ZELK_ReplayStartResult::Started)
-        co_return probe.Check(kClipMode, false, "PlayClip=", result, " '", director->LastStartMessage(), "'");
+    const Result result = PlayClip(probe, *drive.cameraClip, undo);
+    if (result != Result::Started) co_return probe.Check(kClipMode, false, "PlayClip=", result, " '", director->LastStartMessage(), "'");
     const bool ownBuffer = director->IsPlayingClip() && director->Buffer() != liveBuffer;
     std::string plan;
     const bool planned = EvaluateTvPlan(*director, plan);
@@ -365,17 +367,16 @@ Routine RunCameraPausedScrubGate(ZELK_ReplayProbe& probe) {
     const Ref<ZELK_ReplayDirector> director = probe.director;
     ZELK_Undo undo;
     undo.Set(*camera, &ZELK_Camera::tPSMode, ZELK_Camera::TPSMode::TPS2);
-    PlaceBody(*probe.car, probe.home.position, probe.home.rotation);
+    PlaceBody(*probe.car, probe.home);
     co_await WaitLiveSteps(probe, kPausedScrub, 1);
     co_await DriveTightTurn(probe);
     co_await NextFrame();
 
-    if (const ZELK_ReplayStartResult result = StartReplay(probe, undo); result != ZELK_ReplayStartResult::Started)
-        co_return probe.CheckNotProvoked(kPausedScrub, "StartReplay=", result, " '", director->LastStartMessage(),
-                                         "' — the banked drive did not yield a >=1 s window");
+    if (const Result result = StartReplay(probe, undo); result != Result::Started)
+        co_return probe.CheckNotProvoked(kPausedScrub, RefusedStart(probe, result), " — the banked drive did not yield a >=1 s window");
     director->SelectShot(Shot::Chase);
     co_await NextFrame();
-    const bool inChase = director->ActiveShot() == Shot::Chase && camera->cameraMode == CameraMode::TPS;
+    const bool inChase = InChase(*director, *camera);
     director->SetPaused(true);
     const float length = director->TimelineLength();
     const float from = std::max(0.f, length - std::min(0.35f * length, 2.f)), to = std::max(0.f, length - 0.15f);
@@ -384,7 +385,7 @@ Routine RunCameraPausedScrubGate(ZELK_ReplayProbe& probe) {
     co_await second.ReadAt(to, probe, camera);
     director->StopReplay();
     co_await NextFrame();
-    PlaceBody(*probe.car, probe.home.position, probe.home.rotation);
+    PlaceBody(*probe.car, probe.home);
 
     const float carTurn = std::abs(Wrap180(second.car - first.car)), cameraTurn = std::abs(Wrap180(second.camera - first.camera));
     const std::string detail = Join("inChase=", inChase, " window=", F2(length), "s seek ", F1(from), "->", F1(to), "s carYaw ",

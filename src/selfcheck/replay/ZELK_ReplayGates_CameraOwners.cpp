@@ -15,8 +15,6 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
-using Result = ZELK_ReplayStartResult;
-
 constexpr const char* kHijackHint =
     "The crash camera takes the camera or the time during a replay, or a replayed impact raises the collision event; or the positive "
     "control is dead, or the recorded impact is weaker than the crash camera's trigger.";
@@ -28,8 +26,6 @@ constexpr Gate kFollowsNewPlayer{"replay-camera-follows-new-player",
 constexpr Gate kTeardown{"replay-camera-survives-director-teardown",
                          "The camera's rig belongs to the director's own tree, so the camera goes with it; or a replay that ends this way "
                          "does not restore target, mode or time scale."};
-
-constexpr float kRecordSeconds = 1.5f;  // enough for a replay
 
 // The crash camera
 
@@ -125,10 +121,8 @@ private:
         ZELK_Undo undo;
         const Ref<SceneObject> host = &undo.Own(World::Create("ZELK_ReplayProbe_TeardownDirector"));
         const Ref<ZELK_ReplayDirector> director = &host->Add<ZELK_ReplayDirector>();
-        undo.Add([director] {
-            if (director) director->StopReplay();
-        });
-        co_await probe.WaitGameSeconds(kRecordSeconds);
+        StopAtRestore(director, undo);
+        co_await probe.WaitGameSeconds(kPlayableSeconds);
         if (askDisabledDirector) AskDisabledDirector();
 
         Replay replay{director->StartReplay()};
@@ -222,7 +216,7 @@ Routine RunCameraFollowsNewPlayerGate(ZELK_ReplayProbe& probe, const CameraDrive
     const Ref<ZELK_CarController> newPlayer = drive.cameraSecondCar;
     if (!ReadyToReplay(probe) || !camera || !newPlayer)
         co_return probe.Check(kFollowsNewPlayer, false, "no director / camera / second car, or a replay still active");
-    co_await probe.WaitGameSeconds(kRecordSeconds);
+    co_await probe.WaitGameSeconds(kPlayableSeconds);
 
     ZELK_Undo undo;
     undo.Add([car = probe.car] {

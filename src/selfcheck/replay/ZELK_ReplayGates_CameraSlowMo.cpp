@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "camera/ZELK_PhotoMode.h"
-#include "engine/core/World.h"
 #include "engine/render/Camera.h"
 #include "selfcheck/replay/ZELK_ReplayGates_Camera.h"
 
@@ -20,6 +19,11 @@ constexpr Gate kSlowMo{"replay-camera-crash-slowmo",
 constexpr Gate kComposition{"replay-camera-slowmo-composition",
                             "A pause does not stop time or loses the slow motion; the director writes the time scale during photo mode, or "
                             "not after it; a low speed or a rewind does not end the slow motion; or one impact slows twice."};
+
+constexpr const char* kNoReplay =
+    "no replay active for the slow-mo sub-section (unexpected — the parent section should already be replaying): impacts=";
+constexpr const char* kNoImpact =
+    "NOT PROVOKED — no timeline impact in the window (the drop box / wall provocation did not land one): impacts=0";
 
 // The bench's own figures: it would not notice a change in the director's.
 constexpr float kLeadSeconds = 1.5f, kTailSeconds = 1;
@@ -115,8 +119,7 @@ private:
 
     Routine TakePhotos() {
         ZELK_Undo undo;
-        Ref<ZELK_PhotoMode> photo = World::Find<ZELK_PhotoMode>(Inactive::Include);
-        if (!photo) photo = &undo.Own(World::Create("ZELK_ReplayProbe_PhotoModeCamera")).Add<ZELK_PhotoMode>();
+        const Ref<ZELK_PhotoMode> photo = &FindOrAddPhotoMode("ZELK_ReplayProbe_PhotoModeCamera", undo);
         photo->EnterPhotoMode();
         photoEntered = ZELK_PhotoMode::IsActive();
         co_await ZELK_Probe::WaitFrames(3);
@@ -252,15 +255,9 @@ private:
 Routine RunCameraSlowMoGates(ZELK_ReplayProbe& probe, ZELK_Camera& camera, int secondSlot) {
     const int impacts = probe.director->ImpactCount();
     if (!probe.director->Playback() || !ZELK_ReplayDirector::IsActive()) {
-        for (const Gate& gate : {kSlowMo, kComposition})
-            probe.Check(
-                gate, false,
-                "no replay active for the slow-mo sub-section (unexpected — the parent section should already be replaying): impacts=",
-                impacts);
+        for (const Gate& gate : {kSlowMo, kComposition}) probe.Check(gate, false, kNoReplay, impacts);
     } else if (impacts == 0) {
-        for (const Gate& gate : {kSlowMo, kComposition})
-            probe.CheckNotProvoked(
-                gate, "NOT PROVOKED — no timeline impact in the window (the drop box / wall provocation did not land one): impacts=0");
+        for (const Gate& gate : {kSlowMo, kComposition}) probe.CheckNotProvoked(gate, kNoImpact);
     } else {
         SlowMoTrial trial(probe, camera, secondSlot);
         co_await trial.Run();

@@ -96,15 +96,16 @@ struct Handover {
     bool Provoked() const { return heldEmpty && laterIndex >= 0; }
 
     Routine TryHandPicked(Ref<ZELK_ReplayDirector> director, Ref<ZELK_Camera> camera) {
+        const auto shown = [&] { return View{director->ActiveShot(), camera ? camera->cameraMode : CameraMode::TPS}; };
         director->SetPaused(true);
         director->Seek(heldTime);
         director->SelectShot(Shot::TV);
         co_await ZELK_Probe::WaitFrames(2);
-        overEmpty = {director->ActiveShot(), camera->cameraMode};
+        overEmpty = shown();
         selectedOverEmpty = director->SelectedShot();
         director->Seek(laterTime);
         co_await ZELK_Probe::WaitFrames(2);
-        overLater = {director->ActiveShot(), camera->cameraMode};
+        overLater = shown();
     }
 
     // The later stretch is played in a loop until the automatic cycle comes round to TV.
@@ -176,17 +177,17 @@ Routine RunCameraTvHandoverGate(ZELK_ReplayProbe& probe, const CameraDrive& driv
     if (!ReadyToReplay(probe) || !drive.cameraClip)
         co_return probe.Check(kHandover, false, "no director, a replay still active, or no clip");
     const ZELK_ReplayClip& clip = *drive.cameraClip;
-    const int player = static_cast<int>(std::ranges::find(clip.vehicleNames, NameOf(probe.car.get())) - clip.vehicleNames.begin());
-    if (player == clip.VehicleCount()) co_return probe.Check(kHandover, false, "the player car is not in the camera clip");
+    const int player = VehicleIndex(clip, *probe.car);
+    if (player < 0) co_return probe.Check(kHandover, false, "the player car is not in the camera clip");
     const int heldFrame = std::min(clip.vehicleFirstFrame[player] + RoundToInt(kHeldSeconds / clip.fixedDeltaTime), clip.frameCount - 1);
     const ZELK_ReplayVehicleFrame& held = clip.vehicleFrames[clip.Cell(heldFrame, player)];
 
     ZELK_Undo undo;
     undo.Own(BuildShell(held));
     co_await WaitLiveSteps(probe, kHandover, 1);
-    const ZELK_ReplayStartResult result = PlayClip(probe, clip, undo);
+    const Result result = PlayClip(probe, clip, undo);
     Handover seen;
-    if (result == ZELK_ReplayStartResult::Started) seen.FindStretches(*probe.director, heldFrame);
+    if (result == Result::Started) seen.FindStretches(*probe.director, heldFrame);
     if (seen.Provoked()) {
         co_await seen.TryHandPicked(probe.director, PlayerCamera());
         co_await seen.TryAuto(probe.director, undo);

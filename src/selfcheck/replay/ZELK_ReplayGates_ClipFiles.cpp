@@ -65,8 +65,8 @@ struct BufferComparison {
     void CompareImpacts(const ZELK_ReplayBuffer& buffer, int slot, const Clip& clip, int v) {
         std::vector<ZELK_ReplayEvent> inClip = clip.events;
         std::erase_if(inClip, [v](const ZELK_ReplayEvent& event) { return event.slot != v; });
-        for (int l = 0; l < buffer.EventCount(); ++l) {
-            ZELK_ReplayEvent expected = buffer.EventAt(l);
+        for (int index = 0; index < buffer.EventCount(); ++index) {
+            ZELK_ReplayEvent expected = buffer.EventAt(index);
             if (expected.slot != slot || expected.frame < from) continue;
             expected.frame -= windowStart;
             expected.slot = v;
@@ -74,7 +74,8 @@ struct BufferComparison {
                 expected.filterFlags |= Clip::ImpactFlagDamaging;
                 ++flagged;
             }
-            eventMismatches += bufferEvents >= std::ssize(inClip) || Note("event ", l, EventDiff(expected, inClip[bufferEvents]));
+            const bool missing = bufferEvents >= std::ssize(inClip);
+            if (missing || Note("event ", index, EventDiff(expected, inClip[bufferEvents]))) ++eventMismatches;
             ++bufferEvents;
         }
         eventMismatches += std::ssize(inClip) != bufferEvents;
@@ -251,10 +252,10 @@ void RefusesToPlayNaN(Verdict& verdict, ZELK_ReplayProbe& probe) {
 
     ZELK_Undo undo;
     const std::size_t before = AllVehicles().size();
-    const ZELK_ReplayStartResult result = PlayClip(probe, clip, undo);
+    const Result result = PlayClip(probe, clip, undo);
     const std::size_t after = AllVehicles().size();
     const std::string& message = probe.director->LastStartMessage();
-    verdict.Add(result == ZELK_ReplayStartResult::Failed && before == after && !ZELK_ReplayDirector::IsActive() && !message.empty(),
+    verdict.Add(result == Result::Failed && before == after && !ZELK_ReplayDirector::IsActive() && !message.empty(),
                 "PlayClip(NaN clip)=", result, " '", message, "' vehicles ", before, "->", after);
 }
 
@@ -275,7 +276,7 @@ void RunClipRoundTripGate(ZELK_ReplayProbe& probe, ProbeClipFiles& files) {
     if (!ReadyToReplay(probe)) return probe.Check(kRoundTrip, false, "no director, or a replay is still active");
     std::string captureError;
     const std::unique_ptr<Clip> clip = probe.director->CaptureClip("ZELK_ReplayProbe roundtrip", captureError);
-    const int slot = probe.director->Capture()->SlotOf(probe.car.get());
+    const int slot = SlotOf(probe, probe.car);
     const int v = clip ? VehicleIndex(*clip, *probe.car) : -1;
 
     const BufferComparison fromBuffer = v >= 0 && slot >= 0 ? BufferComparison(*probe.director, slot, *clip, v) : BufferComparison();

@@ -18,7 +18,6 @@ namespace ZELK_ReplayBench {
 namespace {
 
 using Clip = ZELK_ReplayClip;
-using Result = ZELK_ReplayStartResult;
 
 constexpr Gate kPlay{"replay-clip-play",
                      "The clip is not played as an ordinary replay on a buffer of its own (wrong window, vehicle not matched by name, "
@@ -56,7 +55,7 @@ std::string BaseName(const ZELK_CarController& vehicle) { return ZELK_ReplayClip
 struct ClipSamples {
     void BeginClipSampling(ZELK_ReplayProbe& probe, const ClipUnderTest& tested, ZELK_Undo& undo) {
         undo.Set(probe, &ZELK_ReplayProbe::stepHook, [this, &probe, &tested] {
-            if (ZELK_ReplayDirector::IsActive() && probe.director && !probe.director->IsPaused() && probe.car && probe.car->Rigid())
+            if (probe.director && Playing(*probe.director) && probe.car && probe.car->Rigid())
                 SampleClipStep(*probe.car, tested, probe.director->Playback()->FramePosition());
         });
     }
@@ -140,7 +139,7 @@ Routine RecordClipDrive(ZELK_ReplayProbe& probe, Ref<RigidBody>& dropBox, ZELK_U
 // What the stop must give back
 struct LiveState {
     explicit LiveState(ZELK_CarController& car)
-        : pose{car.Rigid()->Position(), car.Rigid()->Rotation()},
+        : pose(PoseOf(car)),
           velocity(car.Rigid()->Velocity()),
           angularVelocity(car.Rigid()->AngularVelocity()),
           gear(GearOf(car)),
@@ -371,7 +370,7 @@ Routine SampleHalfStepClip(int& steps) {
 }
 
 Routine SampleDoubleStepClip(ZELK_ReplayProbe& probe) {
-    while (ZELK_ReplayDirector::IsActive() && !probe.director->IsPaused()) co_await NextPhysicsStep();
+    while (Playing(*probe.director)) co_await NextPhysicsStep();
 }
 
 // Where the vehicle is fastest, a pose that snaps to the frame below is furthest from the right one.
@@ -473,10 +472,8 @@ std::shared_ptr<Snapshot> PreStartSnapshot(const ZELK_ReplayProbe& probe) {
     const Vector3 place = probe.car->Host().Position() + kUp * kOutOfTheWay;
     ZELK_CarController* const other = ZELK::SpawnKWEP(prototype, place, Facing(kForward), false, false, false);
     if (!other) return nullptr;
-    ZELK_Undo undo;
-    undo.Own(other->Host());
     std::shared_ptr<Snapshot> snapshot = ZELK_DamageData::CaptureSnapshot(other);
-    other->Host().SetActive(false);
+    DestroyTracked(&other->Host());
     return snapshot;
 }
 
@@ -534,8 +531,8 @@ void RunClipSeekDamageGate(ZELK_ReplayProbe& probe, const ClipUnderTest& tested)
     if (first <= kRoom || last + kRoom >= clip.frameCount)
         return probe.Check(kSeekDamage, false, "provocation missing: no damaging impact with room around it in the clip (first=", first,
                            " last=", last, " frames=", clip.frameCount, ")");
-    const float early = static_cast<float>(first - kRoom) * clip.fixedDeltaTime,
-                late = static_cast<float>(last + kRoom) * clip.fixedDeltaTime;
+    const float early = static_cast<float>(first - kRoom) * clip.fixedDeltaTime;  // s
+    const float late = static_cast<float>(last + kRoom) * clip.fixedDeltaTime;
     MisfitSeek misfit{PreStartSnapshot(probe)};
 
     ZELK_Undo undo;

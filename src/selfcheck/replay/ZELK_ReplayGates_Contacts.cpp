@@ -5,7 +5,6 @@
 #include "engine/physics/Physics.h"
 #include "selfcheck/replay/ZELK_ReplayFixtures.h"
 #include "selfcheck/replay/ZELK_ReplayGates.h"
-#include "vehicle/ZELK.h"
 
 using namespace engine;
 
@@ -34,7 +33,6 @@ struct Overlap {
 
     explicit Overlap(ZELK_ReplayProbe& probe) : probe(probe) {}
 
-    int SlotOf(const Ref<ZELK_CarController>& car) const { return probe.director->Capture()->SlotOf(car.get()); }
     std::int64_t Frame() const { return probe.director->Playback()->Frame(); }
 
     void SetPairsIgnored(bool ignored) const {
@@ -43,15 +41,11 @@ struct Overlap {
                 if (a && b) Physics::SetIgnored(*a, *b, ignored);
     }
 
-    Routine UntilRecorded() const {
-        for (const GameTimer timer; SlotOf(second) < 0 || timer.Elapsed() < 1.5f;) co_await NextPhysicsStep();
-    }
-
     Routine Record() {
         const Vector3 side = probe.car->Host().Right();
-        co_await probe.RunSteps(UntilRecorded(), 8);
-        slotA = SlotOf(probe.car);
-        slotB = SlotOf(second);
+        co_await UntilSlotted(probe, second, kPlayableSeconds);
+        slotA = SlotOf(probe, probe.car);
+        slotB = SlotOf(probe, second);
         pairA = GatherBodyColliders(*probe.car);
         pairB = GatherBodyColliders(*second);
         ZELK_Undo undo;
@@ -160,18 +154,14 @@ struct Overlap {
 Routine RunOverlapGate(ZELK_ReplayProbe& probe) {
     if (!probe.director || ZELK_ReplayDirector::IsActive())
         co_return probe.Check(kIsolated, false, "no director, or a replay is still active");
-    Ref<ZELK_CarController> model = FindDemoVehicle("Sedan");
-    if (!model) model = PrototypeTemplate(probe);
+    const Ref<ZELK_CarController> model = SecondCarTemplate(probe);
     Driver driver(probe);
     co_await Settle(probe, driver);
 
     Overlap overlap(probe);
-    const SceneObject& player = probe.car->Host();
-    overlap.second =
-        ZELK::SpawnKWEP(model.get(), player.Position() + player.Right() * kApart + kUp * 0.3f, player.Rotation(), false, false, true);
-    if (!overlap.second) co_return probe.Check(kIsolated, false, "SpawnKWEP returned null for template ", NameOf(model.get()));
     ZELK_Undo undo;
-    undo.Own(overlap.second->Host());
+    overlap.second = SpawnBeside(probe, model.get(), kApart, undo);
+    if (!overlap.second) co_return probe.Check(kIsolated, false, "SpawnKWEP returned null for template ", NameOf(model.get()));
     co_await overlap.Record();
     driver.ReleaseControl();
 

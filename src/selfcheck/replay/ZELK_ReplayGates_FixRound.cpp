@@ -13,7 +13,6 @@
 #include "engine/physics/Physics.h"
 #include "selfcheck/replay/ZELK_ReplayFixtures.h"
 #include "selfcheck/replay/ZELK_ReplayGates.h"
-#include "vehicle/ZELK.h"
 #include "vehicle/base/ZELK_Events.h"
 
 using namespace engine;
@@ -22,9 +21,6 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
-using Result = ZELK_ReplayStartResult;
-
-bool Playing(const ZELK_ReplayDirector& director) { return ZELK_ReplayDirector::IsActive() && !director.IsPaused(); }
 void SeekBeforeEnd(ZELK_ReplayDirector& director, float seconds) { director.Seek(std::max(director.TimelineLength() - seconds, 0.f)); }
 
 // A replay that begins in the middle of a shift leaves a vehicle that pulls away as it does without one.
@@ -63,7 +59,7 @@ Routine ReplayTheShift(ZELK_ReplayProbe& probe, Shift shift, ShiftReadings& run)
     co_await probe.RunReplaySteps(PlayToTheEnd(*probe.director), kMidShiftRun, "the mid-shift replay physics step", shift.wait * 4 + 5);
 
     const ZELK_ReplayBuffer& buffer = *probe.director->Buffer();
-    const int slot = probe.director->Capture()->SlotOf(probe.car.get());
+    const int slot = SlotOf(probe, probe.car);
     const std::int64_t frame = probe.director->Playback()->Frame();
     run.lastFrameShifting = slot >= 0 && buffer.Contains(frame) && buffer.Vehicle(frame, slot).Has(ZELK_ReplayVehicleFlags::Shifting);
     run.shiftingBeforeExit = probe.car->Gearbox()->shiftingNow;
@@ -132,6 +128,7 @@ constexpr Gate kBrokenPart{"replay-broken-part-not-frozen",
                            "A part that broke off is frozen as a loose prop, is left out of the collision isolation, or is put back on "
                            "as a kinematic body, so that it drags the pinned vehicle off its recorded path."};
 
+constexpr float kPartCarOffset = 8;                       // m to the right
 constexpr float kPartSeconds = 1.2f, kPartTimeout = 8;    // s replayed; s of real time
 constexpr float kMeanDriftLimit = 0.5f, kDriftLimit = 2;  // cm
 
@@ -149,12 +146,6 @@ struct BrokenPart {
     double driftSum = 0;  // cm
     float driftMax = 0;   // cm
 };
-
-Routine UntilRecorded(ZELK_ReplayProbe& probe, Ref<ZELK_CarController> car) {
-    constexpr float kSettleSeconds = 1.5f;
-    for (const GameTimer timer; probe.director->Capture()->SlotOf(car.get()) < 0 || timer.Elapsed() < kSettleSeconds;)
-        co_await NextPhysicsStep();
-}
 
 Routine SampleBrokenPart(ZELK_ReplayDirector& director, BrokenPart& part) {
     for (const GameTimer timer; Playing(director) && timer.Elapsed() < kPartSeconds;) {
@@ -191,13 +182,11 @@ Routine RunBrokenPartGate(ZELK_ReplayProbe& probe) {
     ZELK_Undo undo;
     Driver driver(probe);
     driver.SetHold();
-    const SceneObject& player = probe.car->Host();
     BrokenPart part;
-    part.car = ZELK::SpawnKWEP(model.get(), player.Position() + player.Right() * 8.f + kUp * 0.3f, player.Rotation(), false, false, true);
+    part.car = SpawnBeside(probe, model.get(), kPartCarOffset, undo);
     if (!part.car) co_return probe.Check(kBrokenPart, false, "SpawnKWEP returned null for ", NameOf(model.get()));
-    undo.Own(part.car->Host());
-    co_await probe.RunSteps(UntilRecorded(probe, part.car), kPartTimeout);
-    part.slot = probe.director->Capture()->SlotOf(part.car.get());
+    co_await UntilSlotted(probe, part.car, kPlayableSeconds);
+    part.slot = SlotOf(probe, part.car);
 
     ZELK_DetachablePart* const panel = FirstDetachablePart(*part.car);
     if (!panel) co_return probe.Check(kBrokenPart, false, NameOf(model.get()), " has no enabled detachable part with a rigid body");
@@ -274,15 +263,6 @@ Routine DriveIntoWall(Driver& driver, Crash& crash) {
     }
 }
 
-int CountRecordedImpacts(const ZELK_ReplayBuffer& buffer, const Crash& crash) {
-    int count = 0;
-    for (int i = 0; i < buffer.EventCount(); ++i) {
-        const ZELK_ReplayEvent& event = buffer.EventAt(i);
-        count += event.slot == crash.slot && event.frame >= crash.recordStart && event.frame < crash.recordEnd;
-    }
-    return count;
-}
-
 Routine ListenToReplay(ZELK_ReplayDirector& director, Crash& crash) {
     while (Playing(director) && director.Playback()->Frame() < crash.recordEnd - 1) {
         co_await NextPhysicsStep();
@@ -310,11 +290,11 @@ Routine RunNoLiveContactEffectsGate(ZELK_ReplayProbe& probe) {
     undo.Own(BuildWallAhead(*probe.car, "ZELK_ReplayProbe_Wall", kWallSize, kWallDistance));
     co_await WaitLiveSteps(probe, kContacts, 2);
 
-    Crash crash{CrashCounter(*probe.car), probe.director->Capture()->SlotOf(probe.car.get()), probe.director->Buffer()->NextFrame()};
+    Crash crash{CrashCounter(*probe.car), SlotOf(probe, probe.car), probe.director->Buffer()->NextFrame()};
     co_await probe.RunSteps(DriveIntoWall(driver, crash), kCrashTimeout);
     crash.recordEnd = probe.director->Buffer()->NextFrame();
     driver.ReleaseControl();
-    const int recorded = CountRecordedImpacts(*probe.director->Buffer(), crash);
+    const std::size_t recorded = ImpactsOf(*probe.director->Buffer(), crash.slot, crash.recordStart).size();
 
     const int swallowedBefore = probe.car->replaySuppressedContacts;
     const Result result = StartReplay(probe, undo);

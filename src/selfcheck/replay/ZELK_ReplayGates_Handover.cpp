@@ -22,8 +22,6 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
-using Result = ZELK_ReplayStartResult;
-
 template <class Call>
 int WarningsOf(Call call) {
     const ZELK_LogWatch log;
@@ -31,11 +29,7 @@ int WarningsOf(Call call) {
     return log.Warnings();
 }
 
-}
-
 // Refusals
-
-namespace {
 
 constexpr Gate kRefusals{"replay-refusals",
                          "A guard of the start is missing or out of order, a refused start still changes the world, or the facade does not "
@@ -78,12 +72,11 @@ Routine RefuseAfterExit(ZELK_ReplayProbe& probe, float preScale, Verdict& verdic
 
 void RefuseInPhotoMode(ZELK_ReplayProbe& probe, float preScale, Verdict& verdict) {
     ZELK_Undo undo;
-    auto* photo = World::Find<ZELK_PhotoMode>(Inactive::Include);
-    if (!photo) photo = &Tracked(World::Create("ZELK_ReplayProbe_T12PhotoMode"), undo).Add<ZELK_PhotoMode>();
-    photo->EnterPhotoMode();
+    ZELK_PhotoMode& photo = FindOrAddPhotoMode("ZELK_ReplayProbe_T12PhotoMode", undo);
+    photo.EnterPhotoMode();
     const bool photoOn = ZELK_PhotoMode::IsActive();
     const Result result = StartReplay(probe, undo);
-    photo->ExitPhotoMode();
+    photo.ExitPhotoMode();
 
     const bool ok = photoOn && result == Result::PhotoModeActive && !ZELK_ReplayDirector::IsActive() && Time::scale == preScale;
     verdict.Add(ok, "PhotoModeActive: photoOn=", photoOn, " result=", result, " timeScale after exit=", Time::scale, " ok=", ok);
@@ -144,9 +137,7 @@ struct Interruption {
 
     Routine Begin(ZELK_ReplayDirector& target) {
         before = world.ReadWorld();
-        undo.Add([director = Ref(&target)] {
-            if (director) director->StopReplay();
-        });
+        StopAtRestore(&target, undo);
         result = target.StartReplay();
         co_await ZELK_Probe::WaitFrames(2);
         const T12WorldState during = world.ReadWorld();
@@ -253,9 +244,8 @@ constexpr int kMessageCharacters = 140;
 // The damaging impacts of one vehicle since a frame
 struct Hits {
     Hits(const ZELK_ReplayBuffer& buffer, int slot, std::int64_t from) {
-        for (int i = 0; i < buffer.EventCount(); ++i) {
-            const ZELK_ReplayEvent& event = buffer.EventAt(i);
-            if (event.slot != slot || event.frame < from || event.snapshotId < 0) continue;
+        for (const ZELK_ReplayEvent& event : ImpactsOf(buffer, slot, from)) {
+            if (event.snapshotId < 0) continue;
             if (++count == 1) first = event;
             else if (event.frame - first.frame <= ZELK_ReplayCapture::SNAPSHOT_SHARE_FRAMES)
                 allShare &= event.snapshotId == first.snapshotId;

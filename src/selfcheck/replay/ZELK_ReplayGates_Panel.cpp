@@ -29,7 +29,6 @@ namespace ZELK_ReplayBench {
 namespace {
 
 using Controls = ZELK_UI_ReplayPanel::Controls;
-using Result = ZELK_ReplayStartResult;
 using widgets::Seen;
 
 constexpr const char* kMarkersHint =
@@ -77,7 +76,6 @@ constexpr const char* kNoImpact = "NOT PROVOKED (the camera drive never hit its 
 constexpr int kAutoButton = 0, kChaseButton = 2, kOrbitButton = 3, kHoodButton = 5;
 constexpr float kMarkerLeadSeconds = 1.5f;
 constexpr float kLayoutSeconds = 0.7f;  // in which the panel notices another layout
-constexpr float kRecordSeconds = 1.5f;  // enough for a replay
 constexpr int kLogCharacters = 160;
 
 // Any widget may be missing. It is then neither on nor off, and fails the gate that needs it.
@@ -184,9 +182,7 @@ private:
         co_await RecordCameraDrive(probe, drive, undo);
         if (ZELK_Gearbox* gearbox = probe.car->Gearbox())
             undo.Set(*gearbox, &ZELK_Gearbox::transmissionType, ZELK_Gearbox::TransmissionType::Manual);
-        undo.Add([director = director] {
-            if (director) director->StopReplay();
-        });
+        StopAtRestore(director, undo);
         co_await WaitUnscaled(0.2f);
         for (const Ref<SceneObject>& root : panel->hideWhileReplaying) hud.push_back({root, On(root)});
     }
@@ -407,7 +403,7 @@ private:
     }
 
     Routine RunReplayKeyGate() {
-        co_await probe.WaitGameSeconds(kRecordSeconds);
+        co_await probe.WaitGameSeconds(kPlayableSeconds);
         const ZELK_LogWatch presses;
         const bool hasRecorder = probe.car->Addon(&ZELK_OtherAddons::Recorder);
         ZELK_InputManager::Replay();
@@ -435,12 +431,12 @@ private:
 
     Routine RunIndicatorOverlapGate(Ref<SceneObject> indicator) {
         if (!indicator || !director) co_return probe.Check(kIndicator, false, "no dashboard replayingIndicator or no director");
-        co_await probe.WaitGameSeconds(kRecordSeconds);
+        co_await probe.WaitGameSeconds(kPlayableSeconds);
         const bool before = On(indicator);
         Verdict found;
         found.Add(true, "pre-replay indicator=", before);
         co_await WatchUnderPanel(indicator, before, found);
-        co_await probe.WaitGameSeconds(kRecordSeconds);
+        co_await probe.WaitGameSeconds(kPlayableSeconds);
         co_await WatchWithoutPanel(indicator, before, found);
         co_await NextFrame();
         probe.Check(kIndicator, found.pass, found.detail);

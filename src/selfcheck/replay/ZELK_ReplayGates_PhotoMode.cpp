@@ -19,8 +19,6 @@ constexpr Gate kInactiveHost{"replay-photomode-inactive-host",
                              "The stop looks for photo mode only on active objects. It stays on, and its later exit freezes the game "
                              "with the time scale of the paused replay."};
 
-constexpr float kRecordSeconds = 1.5f;
-
 // What a replay and photo mode hand to each other
 struct Clocks {
     bool operator==(const Clocks&) const = default;
@@ -35,8 +33,6 @@ Clocks KeepClocks(ZELK_Undo& undo) {
     return {};
 }
 
-ZELK_PhotoMode& AddPhotoMode(const char* name, ZELK_Undo& undo) { return undo.Own(World::Create(name)).Add<ZELK_PhotoMode>(); }
-
 void EnterOverPausedReplay(ZELK_ReplayDirector& director, Ref<ZELK_PhotoMode> photo, ZELK_Undo& undo) {
     undo.Add([photo] {
         if (photo) photo->ExitPhotoMode();
@@ -49,15 +45,14 @@ void EnterOverPausedReplay(ZELK_ReplayDirector& director, Ref<ZELK_PhotoMode> ph
 
 Routine RunPhotoModeTimeScaleGate(ZELK_ReplayProbe& probe) {
     if (!ReadyToReplay(probe)) co_return probe.Check(kTimeScale, false, "no director, or a replay is still active");
-    co_await probe.WaitGameSeconds(kRecordSeconds);
+    co_await probe.WaitGameSeconds(kPlayableSeconds);
     ZELK_Undo undo;
     const Clocks before = KeepClocks(undo);
-    Ref<ZELK_PhotoMode> photo = World::Find<ZELK_PhotoMode>(Inactive::Include);
-    const bool hostCreated = !photo;
-    if (hostCreated) photo = &AddPhotoMode("ZELK_ReplayProbe_PhotoMode", undo);
+    const bool hostCreated = !World::Find<ZELK_PhotoMode>(Inactive::Include);
+    const Ref<ZELK_PhotoMode> photo = &FindOrAddPhotoMode("ZELK_ReplayProbe_PhotoMode", undo);
 
-    const ZELK_ReplayStartResult result = StartReplay(probe, undo);
-    const bool started = result == ZELK_ReplayStartResult::Started;
+    const Result result = StartReplay(probe, undo);
+    const bool started = result == Result::Started;
     bool entered = false;
     float scaleInPhoto = -1;
     if (started) {
@@ -80,13 +75,13 @@ Routine RunPhotoModeTimeScaleGate(ZELK_ReplayProbe& probe) {
 Routine RunPhotoModeInactiveHostGate(ZELK_ReplayProbe& probe) {
     if (!ReadyToReplay(probe) || ZELK_PhotoMode::IsActive())
         co_return probe.Check(kInactiveHost, false, "no director, or a replay / photo mode is still active");
-    co_await probe.WaitGameSeconds(kRecordSeconds);
+    co_await probe.WaitGameSeconds(kPlayableSeconds);
     ZELK_Undo undo;
     const Clocks before = KeepClocks(undo);
-    const Ref<ZELK_PhotoMode> photo = &AddPhotoMode("ZELK_ReplayProbe_PhotoModeInactive", undo);
+    const Ref<ZELK_PhotoMode> photo = &undo.Own(World::Create("ZELK_ReplayProbe_PhotoModeInactive")).Add<ZELK_PhotoMode>();
 
-    const ZELK_ReplayStartResult result = StartReplay(probe, undo);
-    const bool started = result == ZELK_ReplayStartResult::Started;
+    const Result result = StartReplay(probe, undo);
+    const bool started = result == Result::Started;
     bool entered = false, hostInactive = false;
     if (started) {
         EnterOverPausedReplay(*probe.director, photo, undo);

@@ -14,14 +14,6 @@ using namespace engine;
 
 namespace ZELK_ReplayBench {
 
-namespace {
-
-using Result = ZELK_ReplayStartResult;
-
-constexpr float kRefreshTimeout = 3;  // s: three chances for the recorder to notice a change
-
-}
-
 // A vehicle that is spawned late, and then teleported
 
 namespace {
@@ -75,7 +67,7 @@ Routine WatchParking(ZELK_ReplayProbe& probe, const Teleported& other, ParkingSe
     seen.parkedBeforeTeleport = other.Parked();
 
     SeekToFrame(director, other.restartFrame + kFramesAfterRestart);
-    for (int step = 0; step < 2; ++step) co_await probe.WaitForReplayStep(kParking, "the post-teleport physics steps");
+    co_await WaitReplaySteps(probe, kParking, 2, "the post-teleport physics steps");
     seen.pinError = DriftFrom(*director.Buffer(), director.Playback()->Frame() + 1, other.slot, other.body->Position()).value_or(-1);
     seen.pinned = !other.body->kinematic && seen.pinError >= 0 && seen.pinError < kPinLimit;
 
@@ -195,7 +187,7 @@ Routine UntilListed(const ZELK_ReplayProbe& probe, Pillar& pillar) {
 // Only the frames in which props are recorded can be compared; those between are interpolated.
 Routine SamplePropReplay(const ZELK_ReplayDirector& director, const Pillar& pillar, PosingSeen& seen) {
     const ZELK_ReplayBuffer& buffer = *director.Buffer();
-    while (ZELK_ReplayDirector::IsActive() && director.Playback()->Frame() < pillar.endFrame - 2 && !director.IsPaused()) {
+    while (Playing(director) && director.Playback()->Frame() < pillar.endFrame - 2) {
         co_await NextPhysicsStep();
         ++seen.steps;
         seen.kinematicSteps += pillar.body->kinematic;
@@ -210,7 +202,7 @@ Routine SamplePropReplay(const ZELK_ReplayDirector& director, const Pillar& pill
 Routine WatchPosing(ZELK_ReplayProbe& probe, const Pillar& pillar, PosingSeen& seen) {
     constexpr int kFramesBeforePush = 4;
     SeekToFrame(*probe.director, pillar.pushFrame - kFramesBeforePush);
-    for (int step = 0; step < 2; ++step) co_await probe.WaitForReplayStep(kPropPosing, "the prop seek physics steps");
+    co_await WaitReplaySteps(probe, kPropPosing, 2, "the prop seek physics steps");
     seen.tiltAtPush = pillar.Tilt();
     seen.maxError = 0;
     co_await probe.RunReplaySteps(SamplePropReplay(*probe.director, pillar, seen), kPropPosing, "the prop replay physics step",
@@ -262,6 +254,7 @@ constexpr Gate kJoin{
     "A vehicle that is spawned or destroyed during a replay makes it fail or stop, or the new one is not live after the exit."};
 
 constexpr float kJoinSeconds = 0.6f;  // between two readings of the frame
+constexpr float kRefreshTimeout = 3;  // s: three chances for the recorder to notice a change
 
 struct JoinSeen {
     Ref<ZELK_CarController> joined;

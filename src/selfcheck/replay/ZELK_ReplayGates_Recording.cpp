@@ -95,7 +95,7 @@ Routine RunAllocGate(ZELK_ReplayProbe& probe) {
     SceneObject& cube = undo.Own(MakeCube(World::Create("ZELK_ReplayProbe_PropCube")));
     cube.SetPosition(probe.car->Host().Position() - probe.car->Host().Right() * PROP_CUBE_OFFSET + kUp * 0.6f);
     const Ref<RigidBody> propBody = &cube.Add<RigidBody>();
-    for (int step = 0; step < 2; ++step) co_await probe.WaitForReplayStep(kAllocFree, "the allocation prop physics steps");
+    co_await WaitReplaySteps(probe, kAllocFree, 2, "the allocation prop physics steps");
     if (probe.TimedOut(kAllocFree)) co_return probe.director->StopReplay();
 
     ScratchRecorder scratch(*probe.director, *probe.director->Buffer());

@@ -25,10 +25,8 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
-using Result = ZELK_ReplayStartResult;
 using Patience = ZELK_Probe::Patience;
 
-constexpr float kRecordSeconds = 1.5f;  // enough for a replay to start
 constexpr const char* kNotReady = "no director / car, or a replay is still active";
 constexpr const char* kSetupHint = "Load ZELK_Scene_Blank_Prototype or spawn a vehicle first.";
 
@@ -127,7 +125,7 @@ Routine RunRestoreFidelityGate(ZELK_ReplayProbe& probe) {
     Patience repair(8);
     while (repair.While(!ZELK::IsRepaired(probe.car.get()))) co_await NextFrame();
     Fidelity state{probe.car->Lights(), Tanks(*probe.car)};
-    co_await probe.WaitGameSeconds(kRecordSeconds);
+    co_await probe.WaitGameSeconds(kPlayableSeconds);
     SetLiveState(state);
     state.before = state.tanks.ReadLevels();
     const bool repairedBefore = ZELK::IsRepaired(probe.car.get());
@@ -177,7 +175,7 @@ Routine RunRestoreDetachedWheelGate(ZELK_ReplayProbe& probe) {
     RefitLater(probe.car, wheel, undo);
     co_await KnockOff(probe, wheel);
     const bool offBefore = wheel && !wheel->IsLive();
-    co_await probe.WaitGameSeconds(kRecordSeconds);
+    co_await probe.WaitGameSeconds(kPlayableSeconds);
 
     const Result result = StartReplay(probe, undo);
     if (result == Result::Started) {
@@ -195,6 +193,13 @@ Routine RunRestoreDetachedWheelGate(ZELK_ReplayProbe& probe) {
 
 int DebrisCount(const ZELK_WheelCollider& wheel) { return static_cast<int>(wheel.detachedDebris.size()); }
 
+void ClearNewDebrisLater(Ref<ZELK_WheelCollider> wheel, ZELK_Undo& undo) {
+    if (!wheel) return;
+    undo.Add([wheel, before = DebrisCount(*wheel)] {
+        for (; wheel && DebrisCount(*wheel) > before; wheel->detachedDebris.pop_back()) World::Destroy(wheel->detachedDebris.back());
+    });
+}
+
 Routine RunWheelDebrisPrunedGate(ZELK_ReplayProbe& probe) {
     const Ref<ZELK_WheelCollider> wheel = WheelToKnockOff(probe);
     if (!wheel || ZELK_ReplayDirector::IsActive())
@@ -202,9 +207,7 @@ Routine RunWheelDebrisPrunedGate(ZELK_ReplayProbe& probe) {
     const int before = DebrisCount(*wheel);
     ZELK_Undo undo;
     RefitLater(probe.car, wheel, undo);
-    undo.Add([wheel, before] {
-        for (; wheel && DebrisCount(*wheel) > before; wheel->detachedDebris.pop_back()) World::Destroy(wheel->detachedDebris.back());
-    });
+    ClearNewDebrisLater(wheel, undo);
 
     co_await KnockOff(probe, wheel);
     const int afterFirst = DebrisCount(*wheel);
@@ -215,8 +218,8 @@ Routine RunWheelDebrisPrunedGate(ZELK_ReplayProbe& probe) {
     co_await KnockOff(probe, wheel);
 
     const int total = DebrisCount(*wheel);
-    const int empty = static_cast<int>(std::count(wheel->detachedDebris.begin(), wheel->detachedDebris.end(), nullptr)),
-              live = total - empty;
+    const int empty = static_cast<int>(std::count(wheel->detachedDebris.begin(), wheel->detachedDebris.end(), nullptr));
+    const int live = total - empty;
     probe.Check(kDebris, afterFirst == before + 1 && empty == 0 && live > 0, "debris count before=", before,
                 " afterFirstDetach=", afterFirst, " afterDestroy+repair+detach: total=", total, " live=", live, " null=", empty,
                 " (want null=0)");
@@ -340,11 +343,11 @@ Routine RunRestoreEmptyLatchesGate(ZELK_ReplayProbe& probe) {
     const bool engineWasRunning = EngineRuns(*probe.car);
     tanks.SetLatches(false);
     if (tanks.nos) tanks.nos->timer = 0.02f * tanks.nos->durationTime;
-    co_await probe.WaitGameSeconds(kRecordSeconds);
+    co_await probe.WaitGameSeconds(kPlayableSeconds);
 
     ZELK_Undo undo;
     if (const Result result = StartReplay(probe, undo); result != Result::Started)
-        co_return probe.CheckNotProvoked(kLatches, "StartReplay=", result, " '", probe.director->LastStartMessage(), "'");
+        co_return probe.CheckNotProvoked(kLatches, RefusedStart(probe, result));
     co_await probe.WaitGameSeconds(0.3f, kLatches);
     const Tanks::Latches replayed = tanks.ReadLatches();
     tanks.SetLatches(true);  // as if both had run empty in the replay
@@ -386,23 +389,22 @@ Routine RunSnapshotBaseBoundGate(ZELK_ReplayProbe& probe) {
 }
 
 std::int64_t FirstFrameOfPlayer(const ZELK_ReplayProbe& probe) {
-    const int slot = probe.director->Capture()->SlotOf(probe.car.get());
+    const int slot = SlotOf(probe, probe.car);
     return slot >= 0 ? probe.director->Capture()->SlotFirstFrame(slot) : -1;
 }
 
 Routine RunPlayerRestartWindowGate(ZELK_ReplayProbe& probe) {
     constexpr float kLift = 400, kParkedBelow = -1000;  // m
     if (!ReadyToReplay(probe) || !probe.car || !probe.car->Rigid()) co_return probe.Check(kRestart, false, kNotReady);
-    const Vector3 home = probe.car->Rigid()->Position();
-    const Quaternion heading = probe.car->Rigid()->Rotation();
+    const ZELK_ReplayProbe::Pose home = PoseOf(*probe.car);
     const std::int64_t firstBefore = FirstFrameOfPlayer(probe);
     ZELK_Undo undo;
-    undo.Add([car = probe.car, home, heading] {
-        if (car) ZELK::Transport(car.get(), home, heading, true);
+    undo.Add([car = probe.car, home] {
+        if (car) ZELK::Transport(car.get(), home.position, home.rotation, true);
     });
-    ZELK::Transport(probe.car.get(), home + kUp * kLift, heading, true);
+    ZELK::Transport(probe.car.get(), home.position + kUp * kLift, home.rotation, true);
     co_await probe.WaitGameSeconds(2);
-    const int slot = probe.director->Capture()->SlotOf(probe.car.get());
+    const int slot = SlotOf(probe, probe.car);
     const std::int64_t restart = FirstFrameOfPlayer(probe), oldest = probe.director->Buffer()->OldestFrame();
     const bool armed = slot >= 0 && restart > oldest && restart > firstBefore;
 
@@ -410,7 +412,7 @@ Routine RunPlayerRestartWindowGate(ZELK_ReplayProbe& probe) {
     const bool started = result == Result::Started;
     const std::int64_t windowStart = started ? probe.director->Playback()->WindowStart() : -1;
     const bool present = started && probe.director->Playback()->IsSlotPresent(slot, windowStart);
-    const float depth = started ? probe.car->Rigid()->Position().y - home.y : 0;
+    const float depth = started ? probe.car->Rigid()->Position().y - home.position.y : 0;
     probe.director->StopReplay();
     co_await NextFrame();
     undo.Restore();
@@ -426,6 +428,8 @@ Routine RunPlayerRestartWindowGate(ZELK_ReplayProbe& probe) {
 
 Routine RunRound3Gates(ZELK_ReplayProbe& probe) {
     co_await RunRestoreFidelityGate(probe);
+    ZELK_Undo undo;
+    ClearNewDebrisLater(WheelToKnockOff(probe), undo);  // the next gate leaves a loose wheel lying
     co_await RunRestoreDetachedWheelGate(probe);
     co_await RunDragSurfacePinchGate(probe);
     co_await RunSnapshotBaseBoundGate(probe);

@@ -19,9 +19,6 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
-using Result = ZELK_ReplayStartResult;
-using Shot = ZELK_ReplayDirector::ReplayShot;
-
 // Skidmarks
 
 constexpr Gate kSkidmarks{
@@ -84,7 +81,7 @@ Routine SkidDrive(ZELK_ReplayProbe& probe, SkidPass& pass) {
 }
 
 Routine SampleSkidmarks(const ZELK_ReplayDirector& director, std::int64_t to) {
-    while (ZELK_ReplayDirector::IsActive() && director.Playback()->Frame() < to && !director.IsPaused()) co_await NextPhysicsStep();
+    while (Playing(director) && director.Playback()->Frame() < to) co_await NextPhysicsStep();
 }
 
 Routine ReplaySpanCountingMarks(ZELK_ReplayProbe& probe, const ZELK_Lod* lod, SkidPass& pass) {
@@ -97,7 +94,7 @@ Routine ReplaySpanCountingMarks(ZELK_ReplayProbe& probe, const ZELK_Lod* lod, Sk
     SeekToFrame(*probe.director, pass.start);
     const std::int64_t before = CountSkidmarks();
     co_await probe.RunReplaySteps(SampleSkidmarks(*probe.director, pass.end), kSkidmarks, "the skidmark replay physics step", kSpanTimeout);
-    for (int step = 0; step < 2; ++step) co_await probe.WaitForReplayStep(kSkidmarks, "the final skidmark physics steps");
+    co_await WaitReplaySteps(probe, kSkidmarks, 2, "the final skidmark physics steps");
     pass.replayMarks = CountSkidmarks() - before;
 
     undo.Restore();
@@ -119,7 +116,7 @@ Routine RunSkidmarkGate(ZELK_ReplayProbe& probe) {
     if (!ReadyToReplay(probe) || car.AllWheelColliders().empty())
         co_return probe.Check(kSkidmarks, false, "no director, a replay still active, no wheels, or ZELK_Skidmarks.numMarks not found");
     const Ref<ZELK_Lod> lod = car.Host().FindBelow<ZELK_Lod>(Inactive::Include);
-    const ZELK_ReplayProbe::Pose start{car.Rigid()->Position(), car.Rigid()->Rotation()};
+    const ZELK_ReplayProbe::Pose start = PoseOf(car);
     ZELK_Undo undo;
     for (const auto& wheel : car.AllWheelColliders())  // the second replay leaves them off
         if (wheel) undo.Keep(*wheel, &ZELK_WheelCollider::drawSkid);
@@ -127,11 +124,11 @@ Routine RunSkidmarkGate(ZELK_ReplayProbe& probe) {
     SkidPass a, b;
     co_await SkidDrive(probe, a);
     co_await ReplaySpanCountingMarks(probe, lod.get(), a);
-    PlaceBody(*probe.car, start.position, start.rotation);
+    PlaceBody(*probe.car, start);
     co_await SkidDrive(probe, b);
     if (lod) co_await ReplayFromCoarsestLevel(probe, lod, b);
     const bool drawSkidBackOn = DrawSkidFlags(*probe.car).find('0') == std::string::npos;
-    PlaceBody(*probe.car, start.position, start.rotation);
+    PlaceBody(*probe.car, start);
     co_await HoldFor(probe, 1);
 
     probe.Check(kSkidmarks, a.Clean() && b.Clean() && b.lodLevel >= 1, "replay A: live drive added ", a.liveMarks,
@@ -281,7 +278,7 @@ Routine RunPlayingAllocGate(ZELK_ReplayProbe& probe) {
 
     ZELK_Undo undo;
     if (const Result result = StartReplay(probe, undo); result != Result::Started)
-        co_return probe.Check(kPlayingAlloc, false, "StartReplay=", result, " '", probe.director->LastStartMessage(), "'");
+        co_return probe.Check(kPlayingAlloc, false, RefusedStart(probe, result));
     PlayingBytes bytes;
     co_await MeasurePlaying(*probe.director, bytes);
     undo.Restore();
@@ -296,7 +293,7 @@ constexpr Gate kException{"exception", "A world-state gate ended with an error; 
 
 Routine GoHome(ZELK_ReplayProbe& probe) {
     if (probe.director) probe.director->StopReplay();
-    PlaceBody(*probe.car, probe.home.position, probe.home.rotation);
+    PlaceBody(*probe.car, probe.home);
     co_await HoldFor(probe, 1);
 }
 

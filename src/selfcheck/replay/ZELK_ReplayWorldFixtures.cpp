@@ -2,9 +2,7 @@
 
 #include "damage/ZELK_Damage.h"
 #include "engine/audio/Audio.h"
-#include "engine/core/World.h"
 #include "engine/physics/Physics.h"
-#include "vehicle/ZELK.h"
 
 using namespace engine;
 
@@ -12,49 +10,21 @@ namespace ZELK_ReplayBench {
 
 namespace {
 
-constexpr float kSpawnLift = 0.3f;     // m
-constexpr float kSlotTimeout = 8;      // s
 constexpr float kSamePlace = 0.0001f;  // m
 
-Routine UntilSlotted(ZELK_ReplayProbe& probe, Ref<ZELK_CarController> other, float minimumSeconds) {
-    for (const GameTimer timer; SlotOf(probe, other) < 0 || timer.Elapsed() < minimumSeconds;) co_await NextPhysicsStep();
 }
 
-}
-
-// Objects
-
-SceneObject& Tracked(SceneObject& object, ZELK_Undo& undo) {
-    undo.Add([kept = Ref(&object)] { DestroyTracked(kept.get()); });
-    return object;
-}
-
-void DestroyTracked(SceneObject* object) {
-    if (!object) return;
-    object->SetActive(false);
-    World::Destroy(object);
-}
-
-ZELK_CarController* SecondCarTemplate(const ZELK_ReplayProbe& probe) {
-    ZELK_CarController* const sedan = FindDemoVehicle("Sedan");
-    return sedan ? sedan : PrototypeTemplate(probe);
-}
-
-Ref<ZELK_CarController> SpawnT12Car(ZELK_ReplayProbe& probe, ZELK_CarController* model, Vector3 localOffset, ZELK_Undo& undo) {
+Ref<ZELK_CarController> SpawnT12Car(ZELK_ReplayProbe& probe, const ZELK_CarController* model, Vector3 localOffset, ZELK_Undo& undo) {
     const SceneObject& player = probe.car->Host();
     Vector3 position = player.PointToWorld(localOffset);
     position.y = player.Position().y + kSpawnLift;
-    const Ref<ZELK_CarController> spawned = ZELK::SpawnKWEP(model, position, player.Rotation(), false, false, true);
-    if (spawned) Tracked(spawned->Host(), undo);
-    return spawned;
+    return SpawnAt(probe, model, position, undo);
 }
-
-int SlotOf(const ZELK_ReplayProbe& probe, const Ref<ZELK_CarController>& car) { return probe.director->Capture()->SlotOf(car.get()); }
 
 Routine WaitSlotted(ZELK_ReplayProbe& probe, Ref<ZELK_CarController> other, float minimumSeconds) {
     Driver driver(probe);
     driver.SetHold();
-    co_await probe.RunSteps(UntilSlotted(probe, other, minimumSeconds), kSlotTimeout);
+    co_await UntilSlotted(probe, other, minimumSeconds);
 }
 
 bool InputLocked(ZELK_CarController& car) { return car.Inputs() && car.Inputs()->ReplayLocked(); }

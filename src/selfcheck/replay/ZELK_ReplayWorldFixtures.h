@@ -9,21 +9,14 @@
 namespace ZELK_ReplayBench {
 
 constexpr const char* T12_INJECTED_MARKER = "ZELK_ReplayProbe injected failure";  // in an error that a gate provokes
-constexpr float kPlayableSeconds = 1.5f;                                          // of recording after a cut: enough for a replay
 constexpr float kSlottedSeconds = 2;                                              // of recording with a second vehicle
 constexpr float kSettleSeconds = 1.2f;                                            // after the return home
 constexpr int kFirstLogCharacters = 200;
 
-// Objects. A tracked one lives until the restore, and leaves the game in that very moment.
-
-engine::SceneObject& Tracked(engine::SceneObject& object, ZELK_Undo& undo);
-void DestroyTracked(engine::SceneObject* object);  // sooner
-
-ZELK_CarController* SecondCarTemplate(const ZELK_ReplayProbe& probe);
-engine::Ref<ZELK_CarController> SpawnT12Car(ZELK_ReplayProbe& probe, ZELK_CarController* model, engine::Vector3 localOffset,
+// At an offset in the frame of the probe's vehicle, level with it. The wait holds that vehicle, and may run out.
+engine::Ref<ZELK_CarController> SpawnT12Car(ZELK_ReplayProbe& probe, const ZELK_CarController* model, engine::Vector3 localOffset,
                                             ZELK_Undo& undo);
-int SlotOf(const ZELK_ReplayProbe& probe, const engine::Ref<ZELK_CarController>& car);  // -1: gone, or not recorded
-engine::Routine WaitSlotted(ZELK_ReplayProbe& probe, engine::Ref<ZELK_CarController> other, float minimumSeconds);  // may run out
+engine::Routine WaitSlotted(ZELK_ReplayProbe& probe, engine::Ref<ZELK_CarController> other, float minimumSeconds);
 
 bool InputLocked(ZELK_CarController& car);
 std::string FirstLogged(const ZELK_LogWatch& sectionLog);  // a remark for a detail; empty: the section has logged nothing

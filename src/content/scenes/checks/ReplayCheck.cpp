@@ -59,7 +59,8 @@ const std::vector<Entry> kEntries{
     {"RunSkidPacingExperimentAssistsOff", [](ZELK_ReplayProbe& probe) { probe.RunSkidPacingExperimentAssistsOff(true); }},
 };
 
-// A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls and stands level.
+// A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls, stands level
+// and runs straight.
 class SturdyVehicles : public Component {
 public:
     void OnCreate() override { ZELK_Events::OnZELKSpawned.Add(*this, &SturdyVehicles::Protect); }
@@ -67,6 +68,7 @@ public:
 private:
     static void Protect(ZELK_CarController& car) {
         if (!car.Damage()) return;
+        car.Damage()->wheelDamage = false;
         auto* mechanics = car.Host().FindBelow<ZELK_DamageMechanics>(Inactive::Include);
         if (!mechanics) mechanics = &car.Damage()->Host().AddChild("ZELK_DamageMechanics").Add<ZELK_DamageMechanics>();
         mechanics->engineDamage = mechanics->fireDamage = mechanics->stagedDeflation = false;
