@@ -19,8 +19,8 @@ struct View {
     float hour = DayNight::kAfternoon;
 };
 
-constexpr View kHamlet[]{{"From the road, 120 m", {140, 7, -356}, {40, 6, -255}},
-                         {"From the road", {30, 3, -312}, {38, 5, -265}},
+constexpr View kHamlet[]{{"From the road, 120 m", {125, 7, -364}, {40, 6, -255}},
+                         {"From the road", {75, 4, -338}, {48, 5, -280}},
                          {"From above", {-15, 42, -330}, {40, 2, -252}},
                          {"Houses", {52, 4, -296}, {40, 5, -272}},
                          {"Church", {4, 9, -262}, {38, 17, -228}},
@@ -33,7 +33,7 @@ constexpr View kProvingGround[]{{"Turning in", {-213, 2.5f, -135}, {-185, 2, -10
                                 {"Entrance", {-190, 2.5f, -110}, {-125, 2, -110}},
                                 {"From above", {-200, 75, -290}, {-100, 0, -165}},
                                 {"Grounds", {-137, 3, -212}, {-137, 1, -170}},
-                                {"Obstacles", {-86, 3, -245}, {-80, 1, -200}},
+                                {"Obstacles", {-86, 3, -249}, {-80, 1, -200}},
                                 {"Toward the south", {-100, 3, -100}, {-90, 1, -200}},
                                 {"Machines", {-75, 3, -125}, {-62, 3, -85}},
                                 {"Stations", {-90, 3, -125}, {-125, 3, -95}},

@@ -14,11 +14,12 @@
 
 using namespace engine;
 using namespace content;
+using town::kSlate;
+using town::kTiles;
 
 namespace {
 
-constexpr Color kTiles{0.60f, 0.27f, 0.18f, 1}, kSlate{0.31f, 0.33f, 0.37f, 1}, kCopper{0.25f, 0.47f, 0.41f, 1},
-    kGilt{0.9f, 0.72f, 0.25f, 1};
+constexpr Color kCopper{0.25f, 0.47f, 0.41f, 1}, kGilt{0.9f, 0.72f, 0.25f, 1};
 constexpr Color kWhite = With(Pattern::Plaster, {0.86f, 0.84f, 0.78f}), kOchre = With(Pattern::Plaster, {0.82f, 0.68f, 0.42f}),
                 kRose = With(Pattern::Plaster, {0.78f, 0.56f, 0.48f}), kAshlar = With(Pattern::Stone, {0.62f, 0.55f, 0.45f}),
                 kRubble = With(Pattern::Stone, {0.50f, 0.48f, 0.45f}), kBoards = With(Pattern::Planks, {0.50f, 0.22f, 0.15f}),

@@ -9,11 +9,12 @@ using content::Building;
 using content::Course;
 using content::Facade;
 using content::Pattern;
+using content::town::kSlate;
+using content::town::kTiles;
 
 namespace {
 
 constexpr Color kPlinth = With(Pattern::Stone, {0.55f, 0.53f, 0.5f}), kLamplight{1, 0.87f, 0.66f, 1};
-constexpr Color kSlate{0.3f, 0.32f, 0.36f, 1}, kTiles{0.6f, 0.27f, 0.18f, 1};
 constexpr Color kPlasters[]{{0.88f, 0.85f, 0.77f, 1}, {0.85f, 0.7f, 0.44f, 1},  {0.8f, 0.56f, 0.48f, 1},
                             {0.6f, 0.71f, 0.74f, 1},  {0.66f, 0.73f, 0.58f, 1}, {0.62f, 0.34f, 0.26f, 1}};
 constexpr Color kPaints[]{Course::kRed, Course::kBlue, Course::kGreen, Course::kOrange, Course::kSteel};

@@ -5,6 +5,7 @@
 
 namespace content::town {
 
+inline constexpr engine::Color kSlate{0.3f, 0.32f, 0.36f, 1}, kTiles{0.6f, 0.27f, 0.18f, 1};  // of roofs
 inline constexpr engine::Color kPaving = With(Pattern::Setts, {0.58f, 0.56f, 0.53f});
 
 void AddTerrace(Course& course, float length, int seed);  // a row of houses, kHouseDepth deep

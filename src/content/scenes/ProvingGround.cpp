@@ -167,8 +167,7 @@ private:
             At(middle - kForward * (way * kStrip.y / 2), kForward * way).Gate(kStripsWidth + 1, kHeight, {}, kGantry);
             for (int i = 0; i < std::ssize(kGrounds); ++i) {
                 const float x = way * (kStrip.x * (static_cast<float>(i) + 0.5f) - kStripsWidth / 2);
-                course.Sign({x, kHeight + 0.6f, -0.3f}, kGrounds[i], Course::kBlue, 0.8f)
-                    .Words(kGrounds[i], 0.95f, Course::kWhite, {x, -2.5f});
+                course.Sign({x, kHeight + 0.6f, -0.3f}, kGrounds[i], Course::kBlue, 0.8f);
                 for (const float side : {-1.0f, 1.0f}) course.Line({x + side * kStrip.x / 2, -5}, {x + side * kStrip.x / 2, 0});
             }
         }
