@@ -122,7 +122,7 @@ Figures Measure(int count, float distance, bool effects) {
     figures.frame = Cost(CLOCK_THREAD_CPUTIME_ID, 50, [&] { scene.RunFrame(); });
     figures.bytes = static_cast<double>(Allocations::ThisThread() - allocated) / (8 * 50);
     figures.collect = Cost(CLOCK_THREAD_CPUTIME_ID, 10, [&] { list.Collect(scene.camera->Viewpoint(), Graphics::Qualities().back()); });
-    figures.draws = static_cast<double>(list.opaque.size() + list.decals.size() + list.transparent.size() + list.casters.size());
+    figures.draws = list.Cost().draws;
     for (const ParticleSystem* system : ParticleSystem::All()) figures.particles += system->Count();
     return figures;
 }

@@ -33,7 +33,7 @@ static void CollectTwoThousandVisuals(benchmark::State& state) {
 
     DrawList list;
     for (auto _ : state) list.Collect(camera.Viewpoint(), Graphics::Qualities().back());
-    state.counters["drawn"] = static_cast<double>(list.opaque.size());
+    state.counters["drawn"] = list.Cost().draws;
 }
 BENCHMARK(CollectTwoThousandVisuals)->Unit(benchmark::kMillisecond);
 

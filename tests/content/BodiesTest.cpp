@@ -37,10 +37,10 @@ float ShareLongerThan(const VehicleLooks& looks, float length) {
     return static_cast<float>(longer) / static_cast<float>(edges);
 }
 
-std::size_t DrawsFrom(Vector3 eye) {
+int DrawsFrom(Vector3 eye) {
     DrawList list;
     list.Collect({.eye = eye, .projection = glm::perspectiveLH_NO(glm::radians(60.0f), 1.8f, 0.1f, 1000.0f)}, Graphics::Qualities().back());
-    return list.opaque.size() + list.transparent.size() + list.casters.size();
+    return list.Cost().draws;
 }
 
 }
@@ -87,6 +87,6 @@ TEST(VehicleBodies, EightSaloonsTakeFewDrawsAndFewerFromAfar) {
     ZELK_CarController& saloon = BuildVehicle(Sedan());
     for (int i = 0; i < 8; ++i) World::Instantiate(saloon, {3.0f * static_cast<float>(i - 4), 0.45f, 20}, {});
     world.Run(2);
-    EXPECT_LE(DrawsFrom({0, 2, 0}), 400u);
-    EXPECT_LE(DrawsFrom({0, 2, -70}), 100u);  // the player's stays as it is
+    EXPECT_LE(DrawsFrom({0, 2, 0}), 100);
+    EXPECT_LE(DrawsFrom({0, 2, -70}), 60);  // the player's stays as it is
 }

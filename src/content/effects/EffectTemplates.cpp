@@ -243,6 +243,7 @@ SceneObject* WheelBlur() {
     visual.mesh = disc.Finish();
     visual.materials = {WheelBlurMaterial(kBlurDiscRadius)};
     visual.castsShadow = false;
+    visual.batched = true;
     pivot.Add<DetailLevels>().levels = {{.height = 0.03f, .visuals = {&visual}}};  // a smaller wheel shows no spokes
     return &pivot;
 }

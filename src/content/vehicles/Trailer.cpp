@@ -8,6 +8,7 @@
 #include "content/settings/Layers.h"
 #include "content/shape/MeshBuilder.h"
 #include "content/shape/WheelMesh.h"
+#include "content/vehicles/VehicleBuilder.h"
 #include "effects/particles/ZELK_FakeShadow.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
@@ -155,5 +156,6 @@ ZELK_TrailerController& content::BuildTrailer() {
     AddWheels(trailer);
     AddLegs(trailer);
     AddRearLamps(root);
+    MakeCheapToDraw(root);
     return trailer;
 }

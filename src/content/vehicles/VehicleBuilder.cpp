@@ -212,6 +212,7 @@ ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
     AddDamage(root, spec, looks);  // after the lamps, which it lists
     if (!spec.ai) AddCustomizer(car, spec, looks);
     HideFromOwnReflection(root);
+    MakeCheapToDraw(root);
     if (spec.ai) AddDriver(car);
     return car;
 }

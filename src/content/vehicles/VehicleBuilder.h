@@ -23,5 +23,6 @@ void AddEffects(engine::SceneObject& root, const VehicleSpec& spec, const Vehicl
 void AddLights(engine::SceneObject& root, const VehicleLooks& looks);
 void HideFromOwnReflection(engine::SceneObject& root);              // puts all that is seen on a layer that the probe leaves out
 void AddSound(engine::SceneObject& root, const VehicleSpec& spec);  // after the exhaust tips
+void MakeCheapToDraw(engine::SceneObject& root);                    // has all that is seen share its draws, and gives it coarse levels
 
 }

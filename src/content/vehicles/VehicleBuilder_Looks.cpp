@@ -11,6 +11,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/DetailLevels.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/MeshVisual.h"
 #include "engine/render/SkinVisual.h"
 
@@ -203,6 +204,24 @@ void content::AddWheelLooks(SceneObject& models, const VehicleSpec& spec) {
         visual.mesh = mesh;
         visual.materials = materials;
     }
+}
+
+void content::MakeCheapToDraw(SceneObject& root) {
+    const auto simplify = [](const std::shared_ptr<Mesh>& mesh) {
+        if (mesh && Graphics::HasDevice()) mesh->AddCoarseLevels();
+    };
+    root.Each<MeshVisual>(
+        [&](MeshVisual& visual) {
+            visual.batched = true;
+            simplify(visual.mesh);
+        },
+        Inactive::Include);
+    root.Each<SkinVisual>(
+        [&](SkinVisual& skin) {
+            skin.batched = skin.bones.empty();  // a figure moves all the time, and would have the whole cabin uploaded with it
+            simplify(skin.mesh);
+        },
+        Inactive::Include);
 }
 
 void content::AddFarWheels(SceneObject& root, const VehicleSpec& spec, const VehicleLooks& looks) {

@@ -5,6 +5,7 @@
 #include "content/materials/Materials.h"
 #include "content/settings/Layers.h"
 #include "content/shape/WheelMesh.h"
+#include "content/vehicles/VehicleBuilder.h"
 #include "content/workshop/Decal.glsl.h"
 #include "content/workshop/Neon.glsl.h"
 #include "engine/core/World.h"
@@ -65,6 +66,7 @@ SceneObject& BuildWheelSet(const WheelStyle& style, WheelSize size) {
         BuildWheelMesh({.radius = size.radius, .width = size.width, .rim = style.rim, .spokes = style.spokes, .dish = style.dish});
     visual.materials = WheelMaterials(size.radius, size.width);
     visual.materials[kRim] = Plain(style.color, style.roughness, style.metal);
+    MakeCheapToDraw(root);
     return root;
 }
 

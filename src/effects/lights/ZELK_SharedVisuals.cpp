@@ -29,6 +29,7 @@ MeshVisual& ZELK_SharedVisuals::NewRenderer(std::string name, std::shared_ptr<Me
     renderer.mesh = std::move(mesh);
     renderer.materials = {std::move(material)};
     renderer.castsShadow = renderer.receivesShadow = false;
+    renderer.batched = true;
     renderer.SetEnabled(false);
     return renderer;
 }

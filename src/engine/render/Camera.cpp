@@ -56,7 +56,9 @@ void Camera::Draw() {
     if (renderer) Probe::DrawPostponed();  // before handlers hide anything from this camera
     beforeRender.RaiseEach(&Log::CurrentException, *this);
     if (renderer) {
-        static DrawList list;  // keeps its storage; no other camera draws between here and the end of this block
+        // They keep their storage and their merged meshes; no other camera draws between here and the end of this block.
+        static DrawList ofScreen, ofTargets;
+        DrawList& list = target ? ofTargets : ofScreen;
         const Quality& quality = Graphics::Qualities()[Graphics::QualityIndex()];
         list.Collect(Viewpoint(), quality);
         renderer->Draw(list,

@@ -69,23 +69,34 @@ void DrawList::Collect(const View& from, const Quality& quality) {
     view = from;
     planes = view.Planes();
     items.clear();
-    opaque.clear();
-    decals.clear();
     decalItems.clear();
-    transparent.clear();
-    casters.clear();
+    for (Pass* pass : {&casters, &opaque, &decals, &transparent}) pass->items.clear();
 
     CollectSky();
     CollectSun(quality.shadowSize);
     ChooseDetailLevels();
-    CollectVisuals();
+    CollectVisuals(quality.meshError);
     CollectDecals();
     CollectParticles();
     CollectFlares();
     CollectLights(std::min(quality.lights, kMaxLights));
+    GatherBatches();
     Sort();
+    for (Pass* pass : {&casters, &opaque, &decals, &transparent}) MakeDraws(*pass);
+    DropUnusedMeshes();
     shelter = Nearest<Shelter>(view.eye, [](const Shelter&) { return true; });
     probe = Nearest<Probe>(view.eye, [&](const Probe& candidate) { return quality.probes && candidate.Sides(); });
+}
+
+DrawCost DrawList::Cost() const {
+    DrawCost cost{1, 1};  // the sky
+    for (const Pass* pass : {&casters, &opaque, &decals, &transparent})
+        for (const Draw& draw : pass->draws) {
+            ++cost.draws;
+            for (int i = 0; i < draw.submeshCount; ++i)
+                cost.triangles += static_cast<int>(draw.mesh->Triangles(draw.submesh + i).size() / 3);
+        }
+    return cost;
 }
 
 void DrawList::CollectSky() {
@@ -106,13 +117,14 @@ void DrawList::CollectSun(int mapSize) {
     if (shadowSize == 0) return;
 
     // The map covers a ball ahead of the eye. It moves in whole texels, else edges of shadows would crawl.
-    const float reach = 20 + 0.01f * static_cast<float>(shadowSize), texel = 2 * reach / static_cast<float>(shadowSize);
+    const float reach = std::min(20 + 0.01f * static_cast<float>(shadowSize), 40.0f);  // m
+    shadowTexel = 2 * reach / static_cast<float>(shadowSize);
     constexpr float kTowardSun = 150;  // m, from which things still throw a shadow into the ball
     const Matrix4 turn = glm::mat4_cast(glm::conjugate(brightest->Host().Rotation()));
     const Vector3 eye = turn * Vector4(view.eye, 1);
     Vector3 center = eye + Vector3(turn * Vector4(view.rotation * kForward * (0.8f * reach), 0));
-    center.x = std::round(center.x / texel) * texel;
-    center.y = std::round(center.y / texel) * texel;
+    center.x = std::round(center.x / shadowTexel) * shadowTexel;
+    center.y = std::round(center.y / shadowTexel) * shadowTexel;
     eyeToShadow = glm::orthoLH_NO(-reach, reach, -reach, reach, -kTowardSun, reach) * glm::translate(Matrix4(1), eye - center) * turn;
 }
 
@@ -133,13 +145,16 @@ void DrawList::ChooseDetailLevels() {
         for (const auto& level : levels)
             for (const Ref<Visual>& visual : level.visuals)
                 if (visual) *visual->leftOutOf = number;
-        if (chosen < static_cast<int>(levels.size()))
-            for (const Ref<Visual>& visual : levels[chosen].visuals)
-                if (visual) *visual->leftOutOf = 0;
+        if (chosen >= static_cast<int>(levels.size())) continue;
+        for (const Ref<Visual>& visual : levels[chosen].visuals) {
+            if (!visual) continue;
+            *visual->leftOutOf = 0;
+            if (group->forced == 0) *visual->finestIn = number;
+        }
     }
 }
 
-void DrawList::CollectVisuals() {
+void DrawList::CollectVisuals(float meshError) {
     const Frustum shadowPlanes = shadowSize ? View{.eye = view.eye, .projection = eyeToShadow}.Planes() : planes;
     for (Visual* visual : Visual::All()) {
         if (visual->hidden || *visual->leftOutOf == number || !(view.layers >> visual->Host().layer & 1)) continue;
@@ -152,9 +167,19 @@ void DrawList::CollectVisuals() {
 
         Item item{.overrides = &visual->overrides, .box = box, .receivesShadow = visual->receivesShadow};
         item.mesh = visual->Shape(view, item.toEye);
+        if (!item.mesh) continue;
         const Vector3 fromEye = box.Center() - view.eye;
         item.distance = glm::dot(fromEye, fromEye);
-        if (item.mesh) Add(item, visual->materials, inView, casts);
+        item.mirrored = glm::determinant(glm::mat3(item.toEye)) < 0;
+        item.batch = visual->batched ? &visual->Host().Root() : nullptr;
+
+        // A coarse level may stray by about a pixel in the picture, and by half a texel in the shadow map.
+        const Vector3 ahead = view.eye + view.rotation * kForward * std::sqrt(box.SquaredDistance(view.eye));
+        const float unseen = *visual->finestIn == number ? 0 : meshError / view.HeightShare(ahead, 1);
+        const float scale = glm::length(Vector3(item.toEye[0]));
+        Add(item, visual->materials,
+            {.seen = inView ? item.mesh->CoarsestLevelWithin(unseen / scale) : -1,
+             .casting = casts ? item.mesh->CoarsestLevelWithin(shadowTexel / 2 / scale) : -1});
     }
 }
 
@@ -167,13 +192,13 @@ void DrawList::CollectDecals() {
 
         const DecalItem decalBox{glm::inverse(view.FromEye(boxToWorld)), decal->fade};
         const Frustum sides = View{.eye = view.eye, .projection = decalBox.eyeToBox}.Planes();
-        for (const std::uint32_t index : opaque) {
+        for (const std::uint32_t index : opaque.items) {
             if (!items[index].box.Touches(sides)) continue;
             Item painted = items[index];
             painted.material = decal->material.get();
             painted.overrides = nullptr;
             painted.decal = static_cast<int>(decalItems.size());
-            decals.push_back(static_cast<std::uint32_t>(items.size()));
+            decals.items.push_back(static_cast<std::uint32_t>(items.size()));
             items.push_back(painted);
         }
         decalItems.push_back(decalBox);
@@ -195,7 +220,7 @@ void DrawList::CollectParticles() {
         std::ranges::sort(batch.billboards, std::greater(), [](const Billboard& one) { return glm::dot(one.center, one.center); });
         batch.quads.Clear();
         for (const Billboard& billboard : batch.billboards) batch.quads.Add(billboard);
-        if (Mesh* mesh = batch.quads.Finish()) Add({.mesh = mesh, .toEye = Matrix4(1)}, {&batch.material, 1}, true, false);
+        if (Mesh* mesh = batch.quads.Finish()) Add({.mesh = mesh, .toEye = Matrix4(1)}, {&batch.material, 1}, {.seen = 0});
     }
 }
 
@@ -212,7 +237,7 @@ void DrawList::CollectFlares() {
         const float half = 0.5f * flare->size / view.HeightShare(view.eye + center, 1);
         flares.Add({center, right * half, up * half, light->color * flare->intensity});
     }
-    if (Mesh* mesh = flares.Finish()) Add({.mesh = mesh, .toEye = Matrix4(1)}, {&FlareMaterial(), 1}, true, false);
+    if (Mesh* mesh = flares.Finish()) Add({.mesh = mesh, .toEye = Matrix4(1)}, {&FlareMaterial(), 1}, {.seen = 0});
 }
 
 void DrawList::CollectLights(int most) {
@@ -272,11 +297,12 @@ void DrawList::MarkTiles(const LightItem& lamp, std::uint32_t bit) {
         for (int column = left; column <= right; ++column) tileLightMasks[row][column] |= bit;
 }
 
-void DrawList::Add(const Item& shape, std::span<const std::shared_ptr<Material>> materials, bool inView, bool casts) {
-    const auto add = [&](std::vector<std::uint32_t>& pass, int submesh) {
-        pass.push_back(static_cast<std::uint32_t>(items.size()));
+void DrawList::Add(const Item& shape, std::span<const std::shared_ptr<Material>> materials, Levels levels) {
+    const auto add = [&](Pass& pass, int submesh, int level) {
+        pass.items.push_back(static_cast<std::uint32_t>(items.size()));
         Item& item = items.emplace_back(shape);
         item.submesh = submesh;
+        item.level = level;
         item.material = materials[submesh].get();
     };
     const int submeshes = std::min(shape.mesh->SubmeshCount(), static_cast<int>(materials.size()));
@@ -284,31 +310,14 @@ void DrawList::Add(const Item& shape, std::span<const std::shared_ptr<Material>>
     for (int submesh = 0; submesh < submeshes; ++submesh) {
         const Material* material = materials[submesh].get();
         const bool shows = material && Shows(*material), isOpaque = shows && material->shader->blend == Shader::Blend::Solid;
-        if (inView && shows && !shape.mesh->Triangles(submesh).empty()) add(isOpaque ? opaque : transparent, submesh);
+        if (levels.seen >= 0 && shows && !shape.mesh->Triangles(submesh, levels.seen).empty())
+            add(isOpaque ? opaque : transparent, submesh, levels.seen);
 
-        const bool castsToo = casts && isOpaque;
-        if (castsToo && previousCasts) ++items[casters.back()].submeshCount;
-        else if (castsToo) add(casters, submesh);
-        previousCasts = castsToo;
+        const bool casts = levels.casting >= 0 && isOpaque;
+        if (casts && previousCasts) ++items[casters.items.back()].submeshCount;
+        else if (casts) add(casters, submesh, levels.casting);
+        previousCasts = casts;
     }
-}
-
-void DrawList::Sort() {
-    std::sort(opaque.begin(), opaque.end(), [this](std::uint32_t a, std::uint32_t b) {
-        const Item &first = items[a], &second = items[b];
-        return std::tuple(first.material->shader.get(), first.material, first.mesh, a) <
-               std::tuple(second.material->shader.get(), second.material, second.mesh, b);
-    });
-    std::sort(decals.begin(), decals.end(), [this](std::uint32_t a, std::uint32_t b) {
-        return std::tuple(items[a].material->shader->order, a) < std::tuple(items[b].material->shader->order, b);
-    });
-    std::sort(casters.begin(), casters.end(),
-              [this](std::uint32_t a, std::uint32_t b) { return std::tuple(items[a].mesh, a) < std::tuple(items[b].mesh, b); });
-    std::sort(transparent.begin(), transparent.end(), [this](std::uint32_t a, std::uint32_t b) {
-        const Item &first = items[a], &second = items[b];
-        return std::tuple(first.material->shader->order, -first.distance, a) <
-               std::tuple(second.material->shader->order, -second.distance, b);
-    });
 }
 
 }

@@ -48,7 +48,7 @@ void Probe::DrawCubeFace(int side) {
                   .rotation = kTurns[side],
                   .projection = glm::perspectiveLH_NO(glm::radians(90.0f), 1.0f, nearPlane, farPlane),
                   .layers = layers},
-                 {.lights = quality.lights});
+                 {.lights = quality.lights, .meshError = 1.0f / static_cast<float>(resolution)});
     Renderer::Current()->DrawCubeFace(list, state->sides, resolution, side);
 }
 

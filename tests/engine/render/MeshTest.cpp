@@ -42,6 +42,47 @@ TEST(Meshes, TangentsFollowTheTexture) {
     EXPECT_EQ(straight.w, -mesh.Tangents()[0].w);
 }
 
+TEST(Meshes, CoarseLevelsKeepTheShapeAndTheBordersOfColours) {
+    // A sheet of 1 x 1 m with a ridge across it, red up to x = 0.25.
+    constexpr int kCells = 20;
+    constexpr float kRidge = 0.1f;  // m
+    constexpr Color kRed{1, 0, 0, 1};
+    std::vector<Vector3> positions;
+    std::vector<Color> colors;
+    std::vector<std::uint32_t> corners;
+    for (int cell = 0; cell < kCells * kCells; ++cell) {
+        const int column = cell % kCells, row = cell / kCells;
+        for (const int corner : {0, 1, 2, 0, 2, 3}) corners.push_back(4 * cell + corner);
+        for (const auto& [x, z] : {std::pair(column, row), {column, row + 1}, {column + 1, row + 1}, {column + 1, row}}) {
+            positions.emplace_back(static_cast<float>(x) / kCells, z == kCells / 2 ? kRidge : 0, static_cast<float>(z) / kCells);
+            colors.push_back(column < kCells / 4 ? kRed : Color{1});
+        }
+    }
+    Mesh sheet;
+    sheet.SetPositions(positions);
+    sheet.SetColors(colors);
+    sheet.SetTriangles(corners);
+    sheet.AddCoarseLevels();
+    EXPECT_EQ(sheet.CoarsestLevelWithin(0.001f), 0);
+
+    const std::span<const std::uint32_t> coarse = sheet.Triangles(0, sheet.CoarsestLevelWithin(0.1f));
+    EXPECT_LT(coarse.size(), corners.size() / 4);
+    float area = 0, red = 0, volume = 0;  // seen from above; below the sheet
+    for (std::size_t i = 0; i < coarse.size(); i += 3) {
+        const Vector3 a = positions[coarse[i]], b = positions[coarse[i + 1]], c = positions[coarse[i + 2]];
+        const float share = glm::cross(b - a, c - a).y / 2;
+        area += share;
+        volume += share * (a.y + b.y + c.y) / 3;
+        for (const std::uint32_t corner : coarse.subspan(i, 3)) red += colors[corner] == kRed ? share / 3 : 0;
+    }
+    EXPECT_NEAR(area, 1, 0.01f);
+    EXPECT_NEAR(red, 0.25f, 0.01f);
+    EXPECT_NEAR(volume, kRidge / kCells, 0.3f * kRidge / kCells);
+
+    sheet.SetTriangles(std::span(corners).first(6));
+    EXPECT_EQ(sheet.CoarsestLevelWithin(0.1f), 0);
+}
+
 TEST(Visuals, BoundsFollowAtOnceAlsoOnTemplates) {
     Application app{{.simulatedClock = true}};
     for (SceneObject* object : {&World::Create("In the scene"), &World::CreateTemplate("Template")}) {

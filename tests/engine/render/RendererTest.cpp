@@ -22,6 +22,7 @@
 #include "engine/render/ComputeShader.h"
 #include "engine/render/Decal.h"
 #include "engine/render/DetailLevels.h"
+#include "engine/render/DrawList.h"
 #include "engine/render/Flare.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
@@ -32,6 +33,7 @@
 #include "engine/render/Shader.h"
 #include "engine/render/Shelter.h"
 #include "engine/render/Texture.h"
+#include "engine/render/gl/Renderer.h"
 
 using namespace engine;
 
@@ -182,6 +184,60 @@ TEST_F(Pictures, OverridesWinForOneVisual) {
     EXPECT_GT(Mean(*camera, 0, 0, 0.5f, 1).g, 0.02f);
     EXPECT_EQ(Mean(*camera, 0, 0, 0.5f, 1).r, 0);
     EXPECT_GT(Mean(*camera, 0.5f, 0, 1, 1).r, 0.02f);
+}
+
+TEST_F(Pictures, ABatchTakesFewDrawsAndLooksAsItsPartsDoWhateverBefallsThem) {
+    constexpr int kCubes = MergedMesh::kMaxParts + 6;
+    auto& sun = World::Create("Sun").Add<Light>();
+    sun.Host().SetRotation(FromEuler({30, 70, 0}));
+    sun.kind = Light::Kind::Sun;
+    sun.shadows = true;
+    SceneObject& root = World::Create("Root");
+    const auto grey = std::make_shared<Material>(std::make_shared<Shader>(Shader::Plain()));
+    std::vector<MeshVisual*> cubes;
+    for (int i = 0; i < kCubes; ++i) {
+        cubes.push_back(&Show(Mesh::Cube(), grey, 1.5f * Vector3(i % 6 - 3, i / 6 - 2, 6)));
+        cubes.back()->Host().SetParent(&root);
+        cubes.back()->overrides.Set("_BaseColor", Color{static_cast<float>(i) / kCubes, 0.5f, 0.2f, 1});
+    }
+    const auto picture = [&](bool batched) {
+        for (MeshVisual* cube : cubes) cube->batched = batched;
+        camera->Draw();
+        return camera->target->ReadPixels();
+    };
+    const auto shrink = [&] {
+        std::vector<Vector3> corners(cubes[3]->mesh->Positions().begin(), cubes[3]->mesh->Positions().end());
+        for (Vector3& corner : corners) corner *= 0.7f;
+        cubes[3]->OwnMesh()->SetPositions(corners);
+    };
+    const std::function<void()> mishaps[]{[] {},
+                                          shrink,
+                                          shrink,  // now of a mesh that the batch knows
+                                          [&] {
+                                              cubes[3]->OwnMesh()->SetColors(std::vector(24, Color{1, 0, 1, 1}));
+                                          },
+                                          [&] { cubes[3]->OwnMesh()->SetTriangles(Mesh::Cube()->Triangles().first(12)); },
+                                          [&] { cubes[7]->hidden = true; },
+                                          [&] {
+                                              cubes[8]->Host().SetLocalScale({-1, 0.5f, 1});
+                                          },
+                                          [&] {
+                                              cubes[9]->Host().SetRotation(FromEuler({20, 30, 0}));
+                                          }};
+    for (const auto& mishap : mishaps) {
+        mishap();
+        const std::vector<Color> apart = picture(false);
+        EXPECT_TRUE(picture(true) == apart) << "after mishap " << &mishap - mishaps;
+    }
+
+    DrawList list;
+    list.Collect(camera->Viewpoint(), Graphics::Qualities().back());
+    EXPECT_EQ(list.casters.draws.size(), 2u);
+    EXPECT_EQ(list.opaque.draws.size(), 3u);  // the mirrored one turns the other way
+    cubes[3]->OwnMesh()->VertexBuffer();
+    list.Collect(camera->Viewpoint(), Graphics::Qualities().back());
+    EXPECT_EQ(list.opaque.draws.size(), 4u);  // what kernels write is drawn from where they wrote it
+    EXPECT_TRUE(complaints.empty());
 }
 
 TEST_F(Pictures, ShowDecalsOnlyInTheirBox) {
@@ -377,6 +433,30 @@ TEST_F(Pictures, PhotosHoldTheInterfaceAtTwiceTheSizeWhileTimeStands) {
     EXPECT_TRUE(std::filesystem::exists(Files::DataFolder() / "b.png"));
     EXPECT_TRUE(complaints.empty());
     std::filesystem::remove_all(Files::DataFolder());
+}
+
+TEST_F(Pictures, EachPieceOfTheInterfaceKeepsItsImageInASharedDraw) {
+    constexpr int kPieces = 11;  // more than one draw has images
+    Screen::width = kPieces, Screen::height = 1;
+    std::vector<std::shared_ptr<Texture>> images;
+    std::vector<OverlayVertex> corners;
+    std::vector<std::uint16_t> indices;
+    std::vector<OverlayPiece> pieces;
+    for (int i = 0; i < kPieces; ++i) {
+        images.push_back(Texture::FromPixels(1, 1, std::vector{Color{static_cast<float>(i) / 255, 0, 0, 1}}));
+        pieces.push_back({.firstIndex = 6 * i, .indexCount = 6, .clip = {0, 0, kPieces, 1}, .texture = images.back().get()});
+        for (const Vector2& corner : {Vector2(0, 0), {1, 0}, {1, 1}, {0, 1}}) corners.push_back({corner + Vector2(i, 0)});
+        for (const int corner : {0, 1, 2, 0, 2, 3}) indices.push_back(static_cast<std::uint16_t>(4 * i + corner));
+    }
+    Graphics::Overlay(corners, indices, pieces);
+    EXPECT_EQ(Graphics::OverlayCost().draws, 2);
+
+    Renderer& renderer = *Renderer::Current();
+    renderer.BeginPhoto(kPieces, 1);
+    renderer.DrawOverlay(corners, indices, pieces);
+    const std::vector<std::uint32_t> pixels = renderer.EndPhoto();
+    Screen::width = 1920, Screen::height = 1080;
+    for (std::uint32_t i = 0; i < kPieces; ++i) EXPECT_EQ(pixels[i] & 0xFF, i);
 }
 
 TEST(PicturesAndPhysics, PhotosChangeNothingInTheWorld) {

@@ -22,6 +22,7 @@ struct MeshBuffers {
     GlHandle layout;
     ComputeBuffer vertices;    // position, normal, tangent
     GlHandle extras, indices;  // texture coordinates and colour; triangles
+    GlHandle parts;            // of a merged mesh only
     std::size_t vertexCount = 0;
     std::uint32_t vertexWrites = 0, extraWrites = 0, triangleWrites = 0;
     struct Submesh {
@@ -37,9 +38,9 @@ struct TextureBuffers {
 };
 
 struct ShaderPrograms {
-    GlHandle program;                                 // none when the text does not compile
-    int device = 0;                                   // for which it was tried
-    int object = -1, properties = -1, decalBox = -1;  // uniform locations
+    GlHandle program;                                  // none when the text does not compile
+    int device = 0;                                    // for which it was tried
+    int objects = -1, properties = -1, decalBox = -1;  // uniform locations
     std::vector<Property> propertyNames, textureNames;
     std::vector<Color> defaults;
 };
@@ -85,7 +86,7 @@ private:
         int width = 0, height = 0;
     };
 
-    static constexpr int kFirstTextureUnit = 3;  // below: shadow map, light masks, probe
+    static constexpr int kNoiseUnit = 3, kFirstTextureUnit = 4;  // below: shadow map, light masks, probe
 
     Renderer() = default;
     bool StartWithoutWindow();
@@ -101,12 +102,12 @@ private:
     void Clear(const RenderTarget& scene, Color background);
     void DrawOpaque(const DrawList& list);
     void DrawSky();
-    void DrawBlended(const DrawList& list, const std::vector<std::uint32_t>& order);
+    void DrawBlended(const DrawList& list, const DrawList::Pass& pass);
     void Resolve(const RenderTarget& scene, const Destination& destination);
-    void DrawItems(const DrawList& list, const std::vector<std::uint32_t>& order);
-    void DrawMesh(const DrawList::Item& item, int object);  // the location of the program's uniform
+    void DrawPass(const DrawList& list, const DrawList::Pass& pass);
+    void DrawMesh(const DrawList& list, const DrawList::Draw& draw, int objects);  // the location of the program's uniform
     void UseShader(const Shader& shader, const ShaderPrograms& programs);
-    void UseMaterial(const ShaderPrograms& programs, const Material& material, const Properties* overrides);
+    void UseMaterials(const DrawList& list, const DrawList::Draw& draw, const ShaderPrograms& programs);
 
     // Targets
     Destination DestinationOf(const Texture* target);
@@ -121,12 +122,14 @@ private:
     // Uploads
     static void FillBuffer(unsigned target, const GlHandle& buffer, const void* data, std::size_t size);
     void CreateWhiteTexture();
+    void CreateNoiseTexture();
     void SetSampling(const Texture& texture);
     void BindTexture(int unit, const Texture* texture);
     const MeshBuffers& Upload(Mesh& mesh);
     std::shared_ptr<MeshBuffers> MakeMeshBuffers();
     void UploadVertices(const Mesh& mesh, MeshBuffers& buffers);
     void UploadExtras(const Mesh& mesh, MeshBuffers& buffers);
+    void UploadParts(const Mesh& mesh, MeshBuffers& buffers);
     void UploadTriangles(const Mesh& mesh, MeshBuffers& buffers);
 
     int device = 0;           // number of this opening
@@ -138,10 +141,10 @@ private:
     std::uint64_t uses = 0;
     Destination photo;  // no framebuffer: the screen
 
-    GlHandle frameBlock, lightBlock, tileLightMasks, shadowMap, shadowFramebuffer, white, noVertices;
+    GlHandle frameBlock, lightBlock, tileLightMasks, shadowMap, shadowFramebuffer, white, noise, noVertices;
     int shadowSize = 0;
     GlHandle skyProgram, shadowProgram, overlayProgram;
-    GlHandle overlayLayout, overlayVertices, overlayIndices;
+    GlHandle overlayLayout, overlayVertices, overlayImages, overlayIndices;
     std::vector<std::byte> staging;  // for vertices on their way to the device
     std::vector<std::uint32_t> indexStaging;
     std::vector<Color> propertyStaging;

@@ -50,6 +50,22 @@ struct LightBlock {
     alignas(16) Vector3 stretch;
 };
 
+// Shaders get a pose as three rows, and one number more in the fourth.
+Matrix4 RowsAnd(const Matrix4& pose, float number) {
+    Matrix4 rows = glm::transpose(pose);
+    rows[3] = Vector4(number);
+    return rows;
+}
+
+const Properties::Entry* Find(const DrawList::Item& item, Property property) {
+    for (const Properties* source : std::initializer_list<const Properties*>{item.overrides, &Graphics::globals, item.material})
+        if (const Properties::Entry* entry = source ? source->Find(property) : nullptr) return entry;
+    return nullptr;
+}
+
+// Spares a tiled device writing it to memory, and reading it back for the next frame.
+void Discard(GLenum framebuffer, GLenum attachment) { glInvalidateFramebuffer(framebuffer, 1, &attachment); }
+
 }
 
 void Renderer::Draw(const DrawList& list, const PassSettings& pass, const Texture* target) { Draw(list, pass, DestinationOf(target)); }
@@ -109,7 +125,6 @@ void Renderer::CreateFrameResources() {
 void Renderer::WriteFrame(const DrawList& list, const PassSettings& pass, const RenderTarget& scene) {
     const Matrix4 eyeToClip = list.view.EyeToClip();
     const float shadowTexel = list.shadowSize ? 1.0f / static_cast<float>(list.shadowSize) : 0;
-    const float metresPerTexel = list.shadowSize ? 2 * shadowTexel / glm::length(Vector3(glm::transpose(list.eyeToShadow)[0])) : 0;
     FrameBlock frame{
         .eyeToClip = eyeToClip,
         .clipToEye = glm::inverse(eyeToClip),
@@ -119,7 +134,7 @@ void Renderer::WriteFrame(const DrawList& list, const PassSettings& pass, const 
         .toSun = list.toSun,
         .shadowTexel = shadowTexel,
         .sun = list.sun,
-        .shadowTexelMetres = metresPerTexel,
+        .shadowTexelMetres = list.shadowTexel,
         .skyAbove = list.above,
         .fogDensity = list.fog,
         .skyHorizon = list.horizon,
@@ -164,7 +179,7 @@ void Renderer::DrawShadows(const DrawList& list) {
         shadowMap = GlHandle(Kind::Texture);
         glActiveTexture(GL_TEXTURE0);
         glBindTexture(GL_TEXTURE_2D, *shadowMap);
-        glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, shadowSize, shadowSize);
+        glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT16, shadowSize, shadowSize);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
@@ -182,11 +197,11 @@ void Renderer::DrawShadows(const DrawList& list) {
     glDepthFunc(GL_LESS);
     glDisable(GL_CULL_FACE);  // thin and open things throw shadows, too
     glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(1.5f, 2);
+    glPolygonOffset(0.5f, 1);
 
     glUseProgram(*shadowProgram);
-    const int object = glGetUniformLocation(*shadowProgram, "object");
-    for (const std::uint32_t index : list.casters) DrawMesh(list.items[index], object);
+    const int objects = glGetUniformLocation(*shadowProgram, "objects");
+    for (const DrawList::Draw& draw : list.casters.draws) DrawMesh(list, draw, objects);
     glDisable(GL_POLYGON_OFFSET_FILL);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, *shadowMap);
@@ -203,7 +218,7 @@ void Renderer::Clear(const RenderTarget& scene, Color background) {
 void Renderer::DrawOpaque(const DrawList& list) {
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LEQUAL);
-    DrawItems(list, list.opaque);
+    DrawPass(list, list.opaque);
 }
 
 void Renderer::DrawSky() {
@@ -215,67 +230,61 @@ void Renderer::DrawSky() {
     glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
-void Renderer::DrawBlended(const DrawList& list, const std::vector<std::uint32_t>& order) {
+void Renderer::DrawBlended(const DrawList& list, const DrawList::Pass& pass) {
     glDepthMask(false);
     glEnable(GL_BLEND);
-    DrawItems(list, order);
+    DrawPass(list, pass);
     glDisable(GL_BLEND);
 }
 
 // The multisample resolve happens at the size of the scene first: one blit cannot both resolve and stretch.
 void Renderer::Resolve(const RenderTarget& scene, const Destination& destination) {
-    const GLenum depth = GL_DEPTH_ATTACHMENT;
-    glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &depth);  // spares a phone writing it to memory
+    Discard(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT);
     const RenderTarget* from = &scene;
     if (scene.samples > 1) {
         from = &FindTarget(scene.width, scene.height, 1, false);
         glBindFramebuffer(GL_READ_FRAMEBUFFER, *scene.framebuffer);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, *from->framebuffer);
         glBlitFramebuffer(0, 0, scene.width, scene.height, 0, 0, scene.width, scene.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+        Discard(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0);
     }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, *from->framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, destination.framebuffer);
     glBlitFramebuffer(0, 0, scene.width, scene.height, 0, 0, destination.width, destination.height, GL_COLOR_BUFFER_BIT, GL_LINEAR);
+    Discard(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0);
 }
 
-void Renderer::DrawItems(const DrawList& list, const std::vector<std::uint32_t>& order) {
+void Renderer::DrawPass(const DrawList& list, const DrawList::Pass& pass) {
     const Shader* shader = nullptr;
     const ShaderPrograms* programs = nullptr;
-    const Material* material = nullptr;
-    const Properties* overrides = nullptr;
-    for (const std::uint32_t index : order) {
-        const DrawList::Item& item = list.items[index];
-        if (item.material->shader.get() != shader) {
-            shader = item.material->shader.get();
-            programs = &Programs(*shader, item.decal >= 0);
-            material = nullptr;
+    for (const DrawList::Draw& draw : pass.draws) {
+        const DrawList::Item& first = list.items[draw.items.front()];
+        if (first.material->shader.get() != shader) {
+            shader = first.material->shader.get();
+            programs = &Programs(*shader, first.decal >= 0);
             if (programs->program) UseShader(*shader, *programs);
         }
         if (!programs->program) continue;  // its fault was told when it was compiled
 
-        const Properties* own = item.overrides && !item.overrides->Entries().empty() ? item.overrides : nullptr;
-        if (item.material != material || own != overrides) {
-            material = item.material;
-            overrides = own;
-            UseMaterial(*programs, *material, overrides);
-        }
-        if (item.decal >= 0) {
-            Matrix4 rows = glm::transpose(list.decalItems[item.decal].eyeToBox);
-            rows[3] = Vector4(list.decalItems[item.decal].fade);
+        UseMaterials(list, draw, *programs);
+        if (first.decal >= 0) {
+            const Matrix4 rows = RowsAnd(list.decalItems[first.decal].eyeToBox, list.decalItems[first.decal].fade);
             glUniform4fv(programs->decalBox, 4, &rows[0][0]);
         }
-        glFrontFace(glm::determinant(glm::mat3(item.toEye)) < 0 ? GL_CCW : GL_CW);
-        DrawMesh(item, programs->object);
+        glFrontFace(first.mirrored ? GL_CCW : GL_CW);
+        DrawMesh(list, draw, programs->objects);
     }
 }
 
-void Renderer::DrawMesh(const DrawList::Item& item, int object) {
-    const MeshBuffers& buffers = Upload(*item.mesh);
-    const MeshBuffers::Submesh &from = buffers.submeshes[item.submesh], &to = buffers.submeshes[item.submesh + item.submeshCount - 1];
+void Renderer::DrawMesh(const DrawList& list, const DrawList::Draw& draw, int objects) {
+    Matrix4 rows[MergedMesh::kMaxParts];
+    std::ranges::transform(draw.items, rows,
+                           [&](std::uint32_t index) { return RowsAnd(list.items[index].toEye, list.items[index].receivesShadow); });
+    glUniform4fv(objects, static_cast<GLsizei>(4 * draw.items.size()), &rows[0][0][0]);
+
+    const MeshBuffers& buffers = Upload(*draw.mesh);
+    const MeshBuffers::Submesh &from = buffers.submeshes[draw.submesh], &to = buffers.submeshes[draw.submesh + draw.submeshCount - 1];
     glBindVertexArray(*buffers.layout);
-    Matrix4 rows = glm::transpose(item.toEye);
-    rows[3] = Vector4(item.receivesShadow ? 1 : 0);
-    glUniform4fv(object, 4, &rows[0][0]);
     glDrawElements(GL_TRIANGLES, to.first + to.count - from.first, GL_UNSIGNED_INT,
                    reinterpret_cast<void*>(from.first * sizeof(std::uint32_t)));
 }
@@ -289,20 +298,18 @@ void Renderer::UseShader(const Shader& shader, const ShaderPrograms& programs) {
     glBlendFunc(GL_ONE, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
 }
 
-void Renderer::UseMaterial(const ShaderPrograms& programs, const Material& material, const Properties* overrides) {
-    const auto find = [&](Property property) -> const Properties::Entry* {
-        for (const Properties* source :
-             {overrides, static_cast<const Properties*>(&Graphics::globals), static_cast<const Properties*>(&material)})
-            if (const Properties::Entry* entry = source ? source->Find(property) : nullptr) return entry;
-        return nullptr;
-    };
-    propertyStaging = programs.defaults;
-    for (std::size_t i = 0; i < propertyStaging.size(); ++i)
-        if (const Properties::Entry* entry = find(programs.propertyNames[i])) propertyStaging[i] = entry->value;
+// The numbers of each item, and the textures that all have in common.
+void Renderer::UseMaterials(const DrawList& list, const DrawList::Draw& draw, const ShaderPrograms& programs) {
+    propertyStaging.clear();
+    for (const std::uint32_t index : draw.items)
+        for (std::size_t i = 0; i < programs.defaults.size(); ++i) {
+            const Properties::Entry* entry = Find(list.items[index], programs.propertyNames[i]);
+            propertyStaging.push_back(entry ? entry->value : programs.defaults[i]);
+        }
     if (!propertyStaging.empty()) glUniform4fv(programs.properties, static_cast<GLsizei>(propertyStaging.size()), &propertyStaging[0][0]);
 
     for (std::size_t i = 0; i < programs.textureNames.size(); ++i) {
-        const Properties::Entry* entry = find(programs.textureNames[i]);
+        const Properties::Entry* entry = Find(list.items[draw.items.front()], programs.textureNames[i]);
         BindTexture(kFirstTextureUnit + static_cast<int>(i), entry ? entry->texture.get() : nullptr);
     }
 }

@@ -25,7 +25,10 @@ namespace engine {
 
 namespace {
 
-const std::string kPreamble = "#version 320 es\nprecision highp float;\nprecision highp int;\n";
+std::string Define(const std::string& name, int value) { return "#define " + name + " " + std::to_string(value) + "\n"; }
+
+const std::string kPreamble =
+    "#version 320 es\nprecision highp float;\nprecision highp int;\n" + Define("MAX_PARTS", MergedMesh::kMaxParts);
 const std::string kUnnamedText = "\n#line 1 \"\"\n";  // before a text that may not come from a file
 
 // The source of one stage. GLSL knows no file names, so each '#line 1 "file"' becomes a range of line numbers of its own.
@@ -92,17 +95,16 @@ GlHandle Join(const std::string& name, std::initializer_list<unsigned> stages) {
     return {};
 }
 
-// Each property under its name in the text of the surface.
+// Each property under its name in the text of the surface, with the value that it has for the part.
 std::string Declare(const Shader& shader) {
     std::string text;
-    if (!shader.properties.empty()) text += "uniform vec4 properties[" + std::to_string(shader.properties.size()) + "];\n";
+    const std::string count = std::to_string(shader.properties.size());
+    if (!shader.properties.empty()) text += "uniform vec4 properties[MAX_PARTS * " + count + "];\n";
     for (std::size_t i = 0; i < shader.properties.size(); ++i)
-        text += "#define " + shader.properties[i].first + " properties[" + std::to_string(i) + "]\n";
+        text += "#define " + shader.properties[i].first + " properties[part * " + count + " + " + std::to_string(i) + "]\n";
     for (const std::string& texture : shader.textures) text += "uniform sampler2D " + texture + ";\n";
     return text;
 }
-
-std::string Define(const std::string& name, int value) { return "#define " + name + " " + std::to_string(value) + "\n"; }
 
 // What every stage that lights something begins with.
 std::string SharedText(const Shader& shader) {
@@ -157,7 +159,7 @@ const ShaderPrograms& Renderer::Programs(const Shader& shader, bool decal) {
     if (!programs->program) return *programs;
 
     const unsigned program = *programs->program;
-    programs->object = glGetUniformLocation(program, "object");
+    programs->objects = glGetUniformLocation(program, "objects");
     programs->decalBox = glGetUniformLocation(program, "decalBox");
     programs->properties = glGetUniformLocation(program, "properties");
     for (const auto& [name, value] : shader.properties) {

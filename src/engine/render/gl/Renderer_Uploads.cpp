@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/gtc/packing.hpp>
+#include <random>
 
 #include "engine/render/gl/Renderer.h"
 
@@ -38,6 +39,18 @@ void Renderer::CreateWhiteTexture() {
     glBindTexture(GL_TEXTURE_2D, *white);
     glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, 1, 1);
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
+}
+
+// The lattice of shaders/Noise.glsl. It keeps its unit for good.
+void Renderer::CreateNoiseTexture() {
+    constexpr int kSize = 256;
+    std::vector<std::uint8_t> texels(kSize * kSize);
+    std::ranges::generate(texels, [numbers = std::mt19937()]() mutable { return static_cast<std::uint8_t>(numbers()); });
+    noise = GlHandle(Kind::Texture);
+    glActiveTexture(GL_TEXTURE0 + kNoiseUnit);
+    glBindTexture(GL_TEXTURE_2D, *noise);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_R8, kSize, kSize);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, kSize, kSize, GL_RED, GL_UNSIGNED_BYTE, texels.data());
 }
 
 void Renderer::SetSampling(const Texture& texture) {
@@ -88,6 +101,7 @@ const MeshBuffers& Renderer::Upload(Mesh& mesh) {
     const bool resized = isNew || buffers->vertexCount != count;
     if (resized || buffers->vertexWrites != mesh.vertexWrites.count) UploadVertices(mesh, *buffers);
     if (resized || buffers->extraWrites != mesh.extraWrites.count) UploadExtras(mesh, *buffers);
+    if (!mesh.parts.empty() && (resized || buffers->triangleWrites != mesh.triangleWrites.count)) UploadParts(mesh, *buffers);
     if (resized || buffers->triangleWrites != mesh.triangleWrites.count) UploadTriangles(mesh, *buffers);
     buffers->vertexCount = count;
     return *buffers;
@@ -135,6 +149,16 @@ void Renderer::UploadExtras(const Mesh& mesh, MeshBuffers& buffers) {
         extras[i] = {uvs ? mesh.uvs[i] : Vector2{0}, colors ? glm::packHalf4x16(mesh.colors[i]) : kWhite};
     FillBuffer(GL_ARRAY_BUFFER, buffers.extras, extras, staging.size());
     buffers.extraWrites = mesh.extraWrites.count;
+}
+
+// Other meshes leave the attribute off, and it reads 0.
+void Renderer::UploadParts(const Mesh& mesh, MeshBuffers& buffers) {
+    constexpr unsigned kAttribute = 5;
+    if (!buffers.parts) buffers.parts = GlHandle(Kind::Buffer);
+    glBindVertexArray(*buffers.layout);
+    FillBuffer(GL_ARRAY_BUFFER, buffers.parts, mesh.parts.data(), mesh.parts.size());
+    glVertexAttribPointer(kAttribute, 1, GL_UNSIGNED_BYTE, false, 0, nullptr);
+    glEnableVertexAttribArray(kAttribute);
 }
 
 void Renderer::UploadTriangles(const Mesh& mesh, MeshBuffers& buffers) {

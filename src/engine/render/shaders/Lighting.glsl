@@ -1,9 +1,10 @@
 // The fragment stage of all surfaces: sun with shadow map, sky, tiled lights, clear coat and fog.
 
 float SunShadow(vec3 normal) {
-    if (object[3].x == 0.0) return 1.0;
-    // Asking a little above the surface keeps it from shadowing itself.
-    vec3 place = fromEye + normal * shadowTexelMetres * (1.0 + 1.5 * (1.0 - max(dot(normal, toSun), 0.0)));
+    if (receivesShadow == 0.0) return 1.0;
+    // Asking a little above the surface keeps it from shadowing itself. Much more, and the road would look over a car's floor.
+    float facing = dot(normal, toSun);
+    vec3 place = fromEye + normal * shadowTexelMetres * (0.6 + 1.1 * sqrt(max(1.0 - facing * facing, 0.0)));
     return SunShadowAt(place);
 }
 

@@ -20,10 +20,16 @@ float SunShadowAt(vec3 place) {
     vec2 fromMiddle = abs(map.xy * 2.0 - 1.0);
     float fade = smoothstep(0.85, 1.0, max(fromMiddle.x, fromMiddle.y));
     if (fade >= 1.0) return 1.0;
-    float t = shadowTexel * 0.9;
-    float lit = texture(shadowMap, map + vec3(-t, -0.4 * t, 0)) + texture(shadowMap, map + vec3(0.4 * t, -t, 0)) +
-                texture(shadowMap, map + vec3(t, 0.4 * t, 0)) + texture(shadowMap, map + vec3(-0.4 * t, t, 0));
-    return mix(lit * 0.25, 1.0, fade);
+
+    // A tent filter three texels wide from four bilinear reads (Castano 2013): the steps of an edge melt into a line.
+    vec2 texels = map.xy / shadowTexel + 0.5, corner = floor(texels), within = texels - corner;
+    vec2 lowWeight = 3.0 - 2.0 * within, highWeight = 1.0 + 2.0 * within;
+    vec2 low = (corner - 1.5 + (2.0 - within) / lowWeight) * shadowTexel, high = (corner + 0.5 + within / highWeight) * shadowTexel;
+    vec4 reads = vec4(texture(shadowMap, vec3(low, map.z)), texture(shadowMap, vec3(high.x, low.y, map.z)),
+                      texture(shadowMap, vec3(low.x, high.y, map.z)), texture(shadowMap, vec3(high, map.z)));
+    vec2 across = vec2(lowWeight.x, highWeight.x);
+    float lit = dot(reads, vec4(across * lowWeight.y, across * highWeight.y));
+    return mix(lit / 16.0, 1.0, fade);
 }
 
 // Share of the sky's light that comes to a place: below 1 in a shelter.

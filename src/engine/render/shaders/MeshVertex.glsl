@@ -5,7 +5,8 @@ layout(location = 1) in vec3 inNormal;
 layout(location = 2) in vec4 inTangent;
 layout(location = 3) in vec2 inUv;
 layout(location = 4) in vec4 inColor;
-uniform vec4 object[4];     // three rows from the mesh to the eye; then: receives shadows
+layout(location = 5) in float inPart;
+uniform vec4 objects[4 * MAX_PARTS];        // for each part three rows from its mesh to the eye; then: receives shadows
 invariant gl_Position;
 out vec3 fromEye;
 out vec3 objectPosition;
@@ -13,7 +14,12 @@ out vec3 meshNormal;
 out vec4 meshTangent;
 out vec2 uv;
 out vec4 vertexColor;
+flat out int part;
+flat out float receivesShadow;
 void main() {
+    part = int(inPart);
+    vec4 object[3] = vec4[](objects[4 * part], objects[4 * part + 1], objects[4 * part + 2]);
+    receivesShadow = objects[4 * part + 3].x;
     vec4 place = vec4(inPosition, 1.0);
     fromEye = vec3(dot(object[0], place), dot(object[1], place), dot(object[2], place));
     mat3 turn = transpose(mat3(object[0].xyz, object[1].xyz, object[2].xyz));

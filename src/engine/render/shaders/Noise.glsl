@@ -5,23 +5,31 @@ float Hash(vec3 p) {
     p += dot(p, p.zyx + 31.32);
     return fract((p.x + p.y) * p.z);
 }
-float Noise(vec3 p) {       // 0..1, one bump per unit
-    vec3 i = floor(p), f = fract(p);
-    f = f * f * (3.0 - 2.0 * f);
-    return mix(mix(mix(Hash(i), Hash(i + vec3(1, 0, 0)), f.x), mix(Hash(i + vec3(0, 1, 0)), Hash(i + vec3(1, 1, 0)), f.x), f.y),
-               mix(mix(Hash(i + vec3(0, 0, 1)), Hash(i + vec3(1, 0, 1)), f.x),
-                   mix(Hash(i + vec3(0, 1, 1)), Hash(i + vec3(1, 1, 1)), f.x), f.y), f.z);
-}
 float Hash(vec2 p) {
     vec3 q = fract(p.xyx * 0.1031);
     q += dot(q, q.yzx + 33.33);
     return fract((q.x + q.y) * q.z);
 }
-float Noise(vec2 p) {
-    vec2 i = floor(p), f = fract(p);
-    f = f * f * (3.0 - 2.0 * f);
-    return mix(mix(Hash(i), Hash(i + vec2(1, 0)), f.x), mix(Hash(i + vec2(0, 1)), Hash(i + vec2(1, 1)), f.x), f.y);
+
+// Random values on a lattice. One read brings the four corners of a cell, where hashing them would take forty operations.
+layout(binding = 3) uniform sampler2D noiseLattice;
+float InCell(vec2 cell, vec2 share) {
+    vec4 corners = textureGather(noiseLattice, fract((cell + 1.0) / 256.0));
+    vec2 rows = mix(corners.wx, corners.zy, share.x);
+    return mix(rows.x, rows.y, share.y);
 }
+float Noise(vec2 p) {       // 0..1, one bump per unit
+    vec2 f = fract(p);
+    return InCell(floor(p), f * f * (3.0 - 2.0 * f));
+}
+float Noise(vec3 p) {
+    const vec2 kNextLayer = vec2(37, 17);
+    vec3 i = floor(p), f = fract(p);
+    f = f * f * (3.0 - 2.0 * f);
+    vec2 cell = i.xy + kNextLayer * i.z;
+    return mix(InCell(cell, f.xy), InCell(cell + kNextLayer, f.xy), f.z);
+}
+
 float Dither() { return (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0; }
 // Thin fair-weather clouds on a flat ceiling that drifts with the wind.
 vec3 AddClouds(vec3 light, vec3 d, int octaves) {

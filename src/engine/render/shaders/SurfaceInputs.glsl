@@ -11,7 +11,8 @@ uniform vec4 decalBox[4];      // three rows from the eye to the decal's box; th
 in vec2 uv;
 #endif
 in vec4 vertexColor;
-uniform vec4 object[4];
+flat in int part;           // of a merged mesh; else 0
+flat in float receivesShadow;
 layout(binding = 1) uniform usampler2D tileLightMasks;
 layout(binding = 2) uniform samplerCube probe;
 out vec4 result;
