@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <limits>
 #include <memory>
@@ -45,9 +46,10 @@ struct FrameBytes {
 // What every measurement begins with: the floor, and the proof that the counter sees allocations at all
 struct AllocationBaseline {
     engine::Routine Measure() {
-        std::vector<std::unique_ptr<std::int64_t>> controlSink(ALLOC_CONTROL_OBJECTS);
+        using Control = std::array<std::int64_t, 2>;  // twice what Alive asks for: a floor that wavers cannot hide it
+        std::vector<std::unique_ptr<Control>> controlSink(ALLOC_CONTROL_OBJECTS);
         const auto RunPositiveControl = [&controlSink] {
-            for (auto& object : controlSink) object = std::make_unique<std::int64_t>();
+            for (auto& object : controlSink) object = std::make_unique<Control>();
         };
         co_await ZELK_Probe::WaitFrames(2);
         co_await quiet.Measure(ALLOC_BASELINE_FRAMES, [] {});

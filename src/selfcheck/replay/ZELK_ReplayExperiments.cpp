@@ -69,7 +69,7 @@ Routine RewindLog(const char* label, const DrivePair& drive, Ref<ZELK_Stability>
 Routine RewindWithAndWithoutEsp(ZELK_ReplayProbe& probe) {
     co_await probe.WaitGameSeconds(1);
     DrivePair drive(probe);
-    co_await probe.RunSteps(drive.Record([&drive](int row) { drive.live[row] = drive.sampler.Sample(); }), kDriveTimeout);
+    co_await probe.RunSteps(drive.Record([&drive](int row) { drive.live[row] = drive.sampler.SampleTrack(); }), kDriveTimeout);
 
     const Ref<ZELK_Stability> stability = probe.car->Host().FindBelow<ZELK_Stability>(Inactive::Include);
     ZELK_Undo undo;

@@ -35,31 +35,31 @@ struct Overlap {
 
     std::int64_t Frame() const { return probe.director->Playback()->Frame(); }
 
-    void SetPairsIgnored(bool ignored) const {
-        for (const auto& a : pairA)
-            for (const auto& b : pairB)
+    void SetOverlapPairsIgnored(bool ignored) const {
+        for (const auto& a : overlapPairA)
+            for (const auto& b : overlapPairB)
                 if (a && b) Physics::SetIgnored(*a, *b, ignored);
     }
 
     Routine Record() {
         const Vector3 side = probe.car->Host().Right();
-        co_await UntilSlotted(probe, second, kPlayableSeconds);
+        co_await UntilSlotted(probe, overlapCar, kPlayableSeconds);
         slotA = SlotOf(probe, probe.car);
-        slotB = SlotOf(probe, second);
-        pairA = GatherBodyColliders(*probe.car);
-        pairB = GatherBodyColliders(*second);
+        slotB = SlotOf(probe, overlapCar);
+        overlapPairA = GatherBodyColliders(*probe.car);
+        overlapPairB = GatherBodyColliders(*overlapCar);
         ZELK_Undo undo;
-        undo.Add([this] { SetPairsIgnored(false); });
-        SetPairsIgnored(true);
+        undo.Add([this] { SetOverlapPairsIgnored(false); });
+        SetOverlapPairsIgnored(true);
 
-        offset = HalfWidth(*probe.car, pairA) + HalfWidth(*second, pairB) - OVERLAP_SIDE_METERS;
+        offset = HalfWidth(*probe.car, overlapPairA) + HalfWidth(*overlapCar, overlapPairB) - OVERLAP_SIDE_METERS;
         Vector3 inside = probe.car->Rigid()->Position() + side * offset;
-        inside.y = second->Rigid()->Position().y;
+        inside.y = overlapCar->Rigid()->Position().y;
         movedIn = probe.director->Buffer()->NextFrame();
-        PlaceBody(*second, inside, probe.car->Rigid()->Rotation());
+        PlaceBody(*overlapCar, inside, probe.car->Rigid()->Rotation());
         co_await probe.WaitGameSeconds(OVERLAP_RECORD_SECONDS);
         movedOut = probe.director->Buffer()->NextFrame();
-        PlaceBody(*second, inside + side * kApart, probe.car->Rigid()->Rotation());
+        PlaceBody(*overlapCar, inside + side * kApart, probe.car->Rigid()->Rotation());
         co_await probe.RunSteps(ZELK_Probe::WaitSteps(2), ZELK_ReplayProbe::REPLAY_STEP_TIMEOUT);
     }
 
@@ -67,12 +67,12 @@ struct Overlap {
     Push MaxPush() const {
         const ZELK_ReplayBuffer& buffer = *probe.director->Buffer();
         const std::int64_t frame = Frame();
-        if (frame < movedIn || frame > movedOut - 2 || !second || !buffer.Contains(frame)) return {};
+        if (frame < movedIn || frame > movedOut - 2 || !overlapCar || !buffer.Contains(frame)) return {};
         const auto a = DriftFrom(buffer, frame + 1, slotA, probe.car->Rigid()->Position());
-        const auto b = DriftFrom(buffer, frame + 1, slotB, second->Rigid()->Position());
+        const auto b = DriftFrom(buffer, frame + 1, slotB, overlapCar->Rigid()->Position());
         if (!a || !b) return {};
         const int slot = *a >= *b ? slotA : slotB;
-        return {std::max(*a, *b), frame, *a >= *b ? "player " + NameOf(probe.car.get()) : "second car " + NameOf(second.get()),
+        return {std::max(*a, *b), frame, *a >= *b ? "player " + NameOf(probe.car.get()) : "second car " + NameOf(overlapCar.get()),
                 *DriftFrom(buffer, frame + 1, slot, buffer.Vehicle(frame, slot).position)};
     }
 
@@ -108,8 +108,8 @@ struct Overlap {
         co_await probe.RunReplaySteps(SampleIsolatedOverlap(), kIsolated, "the isolated overlap physics step", 15);
         SeekToFrame(*probe.director, movedIn);
         ZELK_Undo undo;
-        undo.Add([this] { SetPairsIgnored(true); });  // as the replay had them
-        SetPairsIgnored(false);
+        undo.Add([this] { SetOverlapPairsIgnored(true); });  // as the replay had them
+        SetOverlapPairsIgnored(false);
         co_await probe.RunReplaySteps(SampleOverlapControl(), kIsolated, "the overlap control physics step", 10);
     }
 
@@ -133,14 +133,14 @@ struct Overlap {
                     "; controlMaxPush(collisions re-enabled)=", F3(controlMax), "cm over ", controlSteps,
                     " steps (must exceed the limit); result=", result, " slots=", slotA, "/", slotB, " template=", model,
                     " overlap=", OVERLAP_SIDE_METERS, "m offset=", F2(offset), "m frames ", movedIn, "..", movedOut,
-                    " pairs=", static_cast<int>(pairA.size()), "x", static_cast<int>(pairB.size()),
+                    " pairs=", static_cast<int>(overlapPairA.size()), "x", static_cast<int>(overlapPairB.size()),
                     "; left out after the seek: ", excludedSeekSteps, " step, push on it=", F3(excludedSeekPush),
                     "cm (not gated); control max on settled steps only=", F3(controlSettledMax), "cm (diagnostic)", MagnitudeNote());
     }
 
     ZELK_ReplayProbe& probe;
-    Ref<ZELK_CarController> second;
-    Colliders pairA, pairB;
+    Ref<ZELK_CarController> overlapCar;
+    Colliders overlapPairA, overlapPairB;
     int slotA = -1, slotB = -1;
     float offset = 0;  // m between their middles
     std::int64_t movedIn = -1, movedOut = -1;
@@ -160,8 +160,8 @@ Routine RunOverlapGate(ZELK_ReplayProbe& probe) {
 
     Overlap overlap(probe);
     ZELK_Undo undo;
-    overlap.second = SpawnBeside(probe, model.get(), kApart, undo);
-    if (!overlap.second) co_return probe.Check(kIsolated, false, "SpawnKWEP returned null for template ", NameOf(model.get()));
+    overlap.overlapCar = SpawnBeside(probe, model.get(), kApart, undo);
+    if (!overlap.overlapCar) co_return probe.Check(kIsolated, false, "SpawnKWEP returned null for template ", NameOf(model.get()));
     co_await overlap.Record();
     driver.ReleaseControl();
 
@@ -178,15 +178,15 @@ Routine RunDamageBaseGate(ZELK_ReplayProbe& probe) {
     co_await Settle(probe, driver);
     driver.ReleaseControl();
     const auto snapshot = ZELK_DamageData::CaptureSnapshot(probe.car.get());  // only for its size
-    const std::vector<float> before = CopyZones(*probe.car);
-    const std::int64_t fromFrame = probe.director->Buffer()->NextFrame();
+    const std::vector<float> hPre = CopyZones(*probe.car);
+    const std::int64_t dropFrame = probe.director->Buffer()->NextFrame();
 
     ZELK_Undo undo;
     WallImpact impact;
-    co_await impact.Drive(probe, fromFrame, undo);
+    co_await impact.Drive(probe, dropFrame, undo);
     undo.Restore();
     const std::vector<float> live = CopyZones(*probe.car);
-    const bool damaged = !std::ranges::equal(live, before, std::greater_equal{});
+    const bool damaged = !std::ranges::equal(live, hPre, std::greater_equal{});
     const bool provoked = impact.EventFound() && damaged;
 
     ZELK_ReplayDirector& director = *probe.director;
@@ -200,15 +200,15 @@ Routine RunDamageBaseGate(ZELK_ReplayProbe& probe) {
 
     const std::string detail =
         Join(provoked ? "provoked" : "NOT PROVOKED (no damaging impact recorded)", " by a static wall at ", WallImpact::WALL_DISTANCE,
-             " m, hit at ", F1(impact.speedAtImpact), " km/h (closed loop to ", WallImpact::WALL_TARGET_KMH, ") | hPre=", Zones(before),
+             " m, hit at ", F1(impact.speedAtImpact), " km/h (closed loop to ", WallImpact::WALL_TARGET_KMH, ") | hPre=", Zones(hPre),
              " live(after impact)=", Zones(live), " atReplayStart=", started ? Zones(atStart) : "n/a", " afterExit=", Zones(after),
-             " damaged=", damaged, " event=", impact.EventFound(), "@", impact.eventFrame, " (drive began at ", fromFrame,
+             " damaged=", damaged, " event=", impact.EventFound(), "@", impact.eventFrame, " (drive began at ", dropFrame,
              ") snapshot=", impact.snapshotFound, " result=", result, " timelineImpacts=", timelineImpacts,
              " exitRestoresLive=", after == live, " | one snapshot of this car = ", Megabytes(snapshot ? snapshot->bytes : -1),
              " MB against damageSnapshotBudgetMB=", director.damageSnapshotBudgetMB, " (stored now: ", director.Capture()->SnapshotCount(),
              " snapshots, ", Megabytes(director.Capture()->SnapshotBytes()), " MB) message='", director.LastStartMessage(), "'");
     probe.Check(kBaseStart, started, detail);
-    if (provoked) probe.Check(kBase, impact.snapshotFound && started && atStart == before, detail);
+    if (provoked) probe.Check(kBase, impact.snapshotFound && started && atStart == hPre, detail);
     else probe.CheckNotProvoked(kBase, detail);
 }
 

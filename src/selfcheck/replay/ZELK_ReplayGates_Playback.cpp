@@ -47,7 +47,7 @@ struct LiveState {
 
 Routine SampleLiveDrive(ZELK_ReplayProbe& probe, DrivePair& drive) {
     const ImpactCounter counter(*probe.car, drive.liveImpacts);
-    co_await probe.RunSteps(drive.Record([&drive](int row) { drive.live[row] = drive.sampler.Sample(); }), kDriveTimeout);
+    co_await probe.RunSteps(drive.Record([&drive](int row) { drive.live[row] = drive.sampler.SampleTrack(); }), kDriveTimeout);
     drive.slot = probe.director->Capture()->SlotOf(probe.car.get());
 }
 
@@ -78,7 +78,7 @@ void MeasureFrozenBodies(ZELK_ReplayProbe& probe) {
 
 Routine SampleReplayDrive(ZELK_ReplayProbe& probe, DrivePair& drive) {
     const auto sample = [&](int row) {
-        drive.replay[row] = drive.sampler.Sample();
+        drive.replay[row] = drive.sampler.SampleTrack();
         drive.replayContacts[row] = probe.car->replaySuppressedContacts;
     };
     SeekToFrame(*probe.director, drive.probeStart);

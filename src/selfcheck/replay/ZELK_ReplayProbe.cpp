@@ -31,6 +31,10 @@ Routine InTurn(ZELK_ReplayProbe& probe, std::vector<ZELK_ReplayProbe::Section> s
     for (const auto section : sections) co_await section(probe);
 }
 
+void PlayFromTheStart(ZELK_ReplayDirector& director, ZELK_Undo& undo) {
+    undo.Set(director, &ZELK_ReplayDirector::openAtCurrentMoment, false);
+}
+
 float RealTimeFor(float gameSeconds) { return gameSeconds * 4 + 5; }
 
 }
@@ -107,7 +111,7 @@ void ZELK_ReplayProbe::EnsureDirector(ZELK_Undo& undo) {
         Say("no ZELK_ReplayDirector in the scene — provisioned one for this run.");
     }
     if (BudgetOverrideMB > 0) undo.Set(*director, &ZELK_ReplayDirector::damageSnapshotBudgetMB, BudgetOverrideMB);
-    undo.Set(*director, &ZELK_ReplayDirector::openAtCurrentMoment, false);  // replays play from their start
+    PlayFromTheStart(*director, undo);
 }
 
 void ZELK_ReplayProbe::EndWhatIsShown() {
@@ -167,10 +171,14 @@ Routine ZELK_ReplayProbe::WaitForReplayStep(Gate gate, const char* waitingFor) {
     } else if (!ZELK_ReplayDirector::IsActive() && Time::scale > 0) {
         co_await NextPhysicsStep();
     } else {
-        const double before = Time::PhysicsNow();
-        for (const Timer timer; Time::PhysicsNow() == before && timer.Elapsed() < REPLAY_STEP_TIMEOUT;) co_await NextFrame();
-        if (Time::PhysicsNow() == before) RecordWaitTimeout(gate, waitingFor, REPLAY_STEP_TIMEOUT);
+        co_await PollReplayStep(gate, waitingFor);
     }
+}
+
+Routine ZELK_ReplayProbe::PollReplayStep(Gate gate, const char* waitingFor) {
+    const double before = Time::PhysicsNow();
+    for (const Timer timer; Time::PhysicsNow() == before && timer.Elapsed() < REPLAY_STEP_TIMEOUT;) co_await NextFrame();
+    if (Time::PhysicsNow() == before) RecordWaitTimeout(gate, waitingFor, REPLAY_STEP_TIMEOUT);
 }
 
 Routine ZELK_ReplayProbe::AdvanceReplaySteps(Routine steps, ReplayStepWait& wait) {

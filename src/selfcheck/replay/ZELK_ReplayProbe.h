@@ -149,6 +149,7 @@ private:
     void Grade(GateResult result);
     void Measure(Metric metric);
     void RecordWaitTimeout(const Gate& gate, const char* waitingFor, float seconds);
+    engine::Routine PollReplayStep(Gate gate, const char* waitingFor);
     static engine::Routine AdvanceReplaySteps(engine::Routine steps, ReplayStepWait& wait);
 
     std::map<std::string, std::size_t> waitTimeouts;  // by gate: its place among the checks

@@ -23,15 +23,19 @@ float HeardVolume(const Ref<AudioSource>& source) { return source && source->Act
 
 TrackSampler::TrackSampler(ZELK_CarController& vehicle) : car(&vehicle), wheels(vehicle.AllWheelColliders()) {
     if (wheels.size() > TRACK_MAX_WHEELS) wheels.resize(TRACK_MAX_WHEELS);
+    CollectAudioSources();
+}
+
+void TrackSampler::CollectAudioSources() {
     const auto collect = [this](AudioSource& source) {
         const std::string& name = source.Host().name;
         if (name.starts_with("Engine_") && engineSources.size() < TRACK_MAX_ENGINE_LAYERS) engineSources.emplace_back(&source);
         else if (name.starts_with("Skid")) skidSources.emplace_back(&source);
     };
-    vehicle.Host().Each<AudioSource>(collect, Inactive::Include);
+    car->Host().Each<AudioSource>(collect, Inactive::Include);
 }
 
-TrackRow TrackSampler::Sample() const {
+TrackRow TrackSampler::SampleTrack() const {
     TrackRow row{
         .valid = true, .position = car->Rigid()->Position(), .speedKmh = glm::length(car->Rigid()->Velocity()) * kKmhPerMetreASecond};
     for (std::size_t w = 0; w < wheels.size(); ++w) {

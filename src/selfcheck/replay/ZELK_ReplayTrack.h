@@ -38,13 +38,16 @@ using Track = std::vector<TrackRow>;
 // What the rows are read from
 struct TrackSampler {
     explicit TrackSampler(ZELK_CarController& vehicle);
-    TrackRow Sample() const;
+    TrackRow SampleTrack() const;
     bool SkidAudible() const;
     std::string WheelLabel(std::size_t wheel) const;  // its name, and "(driven)" or "(free)"
 
     engine::Ref<ZELK_CarController> car;
     std::vector<engine::Ref<ZELK_WheelCollider>> wheels;
     std::vector<engine::Ref<engine::AudioSource>> engineSources, skidSources;
+
+private:
+    void CollectAudioSources();
 };
 
 // Twelve seconds of the driver's script. Row i is the moment after the step that recorded, or showed, frame probeStart + i.

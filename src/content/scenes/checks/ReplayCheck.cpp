@@ -71,7 +71,7 @@ private:
         car.Damage()->wheelDamage = false;
         auto* mechanics = car.Host().FindBelow<ZELK_DamageMechanics>(Inactive::Include);
         if (!mechanics) mechanics = &car.Damage()->Host().AddChild("ZELK_DamageMechanics").Add<ZELK_DamageMechanics>();
-        mechanics->engineDamage = mechanics->fireDamage = mechanics->stagedDeflation = false;
+        mechanics->engineDamage = mechanics->fireDamage = mechanics->stagedDeflation = mechanics->steeringMisalignment = false;
     }
 };
 
