@@ -209,6 +209,23 @@ TEST(Catalog, DentsEachSideAndRepairsOnlyWithDamageOn) {
     EXPECT_EQ(world.Text("wheels-inflate"), "0/4 flat");
 }
 
+TEST(Catalog, SaysWhyAReplayDoesNotStart) {
+    LabWorld world;
+    world.TimeTo(30);
+    world.Press("replay-start");
+    world.Press("replay-stop");
+    world.RunSeconds(0.5f);
+    EXPECT_THROW(world.Press("replay-start"), std::runtime_error);
+}
+
+TEST(Catalog, KeepsTheCarAtFullDetailInTheTopView) {
+    LabWorld world;
+    world.Set("cam-mode", static_cast<int>(ZELK_Camera::CameraMode::TOP));
+    world.driver.inputs->throttleInput = 1;
+    world.driver.inputs->steerInput = 0.3f;
+    EXPECT_EQ(world.RunUntil([&] { return !world.Get("wheels-draw-skid") || !world.Get("audio-vehicle-sound"); }, 10), 10);
+}
+
 TEST(Catalog, LeavesTheTrailerBehind) {
     LabWorld world(content::kOffRoader);
     auto& trailer = World::Instantiate(content::BuildTrailer(), {0, 0.6f, -4.9f});

@@ -74,6 +74,9 @@ ZELK_Camera& content::BuildPlayerCamera() {
     rig.zoomScrollMultiplier = 25;  // half a metre per notch
     rig.maximumScroll = 2;          // m; from nearer, the car would leave the picture
     rig.hoodMotion.enabled = true;
+    rig.topCameraDistance = 50;  // m; from 64 on, ZELK_Lod would stop the car's wheels, and then its sound
+    rig.minimumOrtSize = 20;
+    rig.maximumOrtSize = 39;
     auto& camera = host.AddChild("Pivot").AddChild("Camera").Add<Camera>();
     camera.isMain = true;
     camera.nearPlane = 0.12f;  // fits into the free space that the rig keeps around itself

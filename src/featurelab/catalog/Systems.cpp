@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <stdexcept>
 #include <string>
 
 #include "camera/ZELK_PhotoMode.h"
@@ -128,6 +129,14 @@ bool CanStartReplay(Context ctx) { return Has<Director>(ctx) && !InReplay(ctx); 
 bool CanResume(Context ctx) { return InReplay(ctx) && The<Director>(ctx).CanResume(); }
 std::string ReplayStatus(Context ctx) { return Has<Director>(ctx) ? AsText<&Director::State>(ctx) : "No Director"; }
 
+// The director keeps a refusal to itself, and the panel would say "done".
+void StartReplay(Context ctx) {
+    using Result = ZELK_ReplayStartResult;
+    const Result result = ZELK::StartReplay();
+    if (result == Result::BufferTooShort) throw std::runtime_error("Drive for at least one second first.");  // fits into a toast
+    if (result != Result::Started) throw std::runtime_error(The<Director>(ctx).LastStartMessage());
+}
+
 }
 
 void BuildSystems(const Table& table) {
@@ -216,7 +225,7 @@ void BuildSystems(const Table& table) {
     table.Readout("systems-deformation-budget-status", "Budget Status", BudgetStatus,
         "Live scene-wide deformation load and how many vehicles are currently degraded.");
 
-    table.Action("replay-start", "Start Replay", {Run<ZELK::StartReplay>},
+    table.Action("replay-start", "Start Replay", {StartReplay},
         "Jump back into the last few seconds and watch them again through an automatic TV-style camera. Press Stop Replay (or Esc, or "
         "the P key) to return to driving.")
         .Needs(CanStartReplay,
