@@ -1,9 +1,8 @@
 # Sourced by ./run and ./test: installs the packages that are missing, and builds.
 
-packages=(g++ cmake ninja-build ccache pkg-config
-    libbullet-dev libglm-dev libsdl2-dev libepoxy-dev libegl-dev libgles-dev libopenal-dev libfreetype-dev
-    libimgui-dev librecast-dev nlohmann-json3-dev libpng-dev libtbb-dev libgtest-dev libbenchmark-dev
-    libegl-mesa0 libgl1-mesa-dri fonts-dejavu-core fonts-dejavu-extra)
+libraries=(libbullet-dev libglm-dev libsdl2-dev libepoxy-dev libegl-dev libgles-dev libopenal-dev libfreetype-dev
+    libimgui-dev librecast-dev nlohmann-json3-dev libpng-dev libtbb-dev libgtest-dev libbenchmark-dev)
+packages=(g++ cmake ninja-build ccache pkg-config libegl-mesa0 libgl1-mesa-dri fonts-dejavu-core fonts-dejavu-extra "${libraries[@]}")
 
 # install_missing PACKAGE ...
 install_missing() {
@@ -26,6 +25,10 @@ build() {
     local preset=$1
     shift
     [[ $preset != sanitize ]] || install_missing clang libclang-rt-dev
+    if [[ $preset == arm64 ]]; then
+        install_missing g++-aarch64-linux-gnu qemu-user
+        tools/sysroot build/arm64-sysroot "${libraries[@]}"
+    fi
     [[ -f build/$preset/build.ninja ]] || cmake --preset "$preset" >/dev/null
     cmake --build --preset "$preset" ${@:+--target "$@"}
 }
