@@ -9,15 +9,6 @@
 using engine::Joint;
 using engine::RigidBody;
 
-void ZELK_HoodCamera::ConnectToVehicle() {
-    const engine::SceneObject* const above = Host().Parent();
-    Joint* const joint = Host().Get<Joint>();
-    RigidBody* const vehicle = above ? above->FindAbove<RigidBody>() : nullptr;
-    if (!joint || !vehicle) return;
-    joint->Connect(vehicle);
-    joint->pushesConnected = false;
-}
-
 void ZELK_HoodCamera::OnStart() {
     Joint* const joint = Host().Get<Joint>();
     if (!joint) return;

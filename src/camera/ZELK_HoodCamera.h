@@ -10,8 +10,7 @@ public:
     bool overrideHoodMotion = false;  // uses the next one instead of the camera's
     ZELK_HoodMotionSettings hoodMotion;
 
-    void ConnectToVehicle();  // for content: ties a joint on this object to the vehicle, which does not feel it
-    void FixShake();          // of a body on this object, against the frames between two physics steps
+    void FixShake();  // of a body on this object, against the frames between two physics steps
 
     void OnStart() override;
 

@@ -22,8 +22,6 @@ constexpr float kTiltPerMetre = 30;     // degrees that a pushed wheel is turned
 constexpr float kMaxTilt = 20;          // degrees
 constexpr float kWobbleShare = 0.35f;   // of the tilt, by which a bent wheel sways as it rolls
 
-float SquaredDistance(Vector3 a, Vector3 b) { return glm::dot(a - b, a - b); }
-
 // The share of an impact that arrives: all of it at the contact, half of it at the radius.
 float Falloff(float distanceSqr, float radius) { return distanceSqr > 0 ? 1 - 0.5f * std::min(distanceSqr / (radius * radius), 1.0f) : 1; }
 

@@ -16,8 +16,7 @@ void Search(const ZELK_OctreeNode& node, Vector3 point, Nearest& best) {
     for (const ZELK_OctreeNode& child : node.children)
         if (child.bounds.SquaredDistance(point) < best.distanceSqr) Search(child, point, best);
     for (const Vector3& vertex : node.vertices)
-        if (const float distanceSqr = glm::dot(vertex - point, vertex - point); distanceSqr < best.distanceSqr)
-            best = {vertex, distanceSqr};
+        if (const float distanceSqr = SquaredDistance(vertex, point); distanceSqr < best.distanceSqr) best = {vertex, distanceSqr};
 }
 
 }

@@ -77,7 +77,7 @@ bool ZELK_SkinnedVertexDamage::Dent(Vector3 point, Vector3 normal, float amount,
         Vector3 dented = vertices[i] + push * (1 - distance / radius);
         const Vector3 offset = body.VectorToWorld(dented - originalVertices[i]);
         if (limit > 0 && glm::length(offset) > limit) dented = originalVertices[i] + body.VectorToLocal(glm::normalize(offset) * limit);
-        if (glm::dot(dented - vertices[i], dented - vertices[i]) < kMinMoveSqr) continue;
+        if (SquaredDistance(dented, vertices[i]) < kMinMoveSqr) continue;
         vertices[i] = dented;
         moved = true;
     }

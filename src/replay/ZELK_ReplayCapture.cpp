@@ -23,8 +23,6 @@ using Flags = ZELK_ReplayVehicleFlags;
 
 bool IsRecordable(ZELK_CarController* car) { return car && car->ActiveAndEnabled() && car->Rigid(); }
 
-float SquaredDistance(Vector3 a, Vector3 b) { return glm::dot(a - b, a - b); }
-
 bool IsBrokenPart(const RigidBody& body) {
     const auto* const part = body.Host().Get<ZELK_DetachablePart>();
     return part && part->Broken();

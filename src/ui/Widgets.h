@@ -5,6 +5,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/core/SceneObject.h"
@@ -40,6 +41,12 @@ inline bool Seen(const engine::Ref<engine::SceneObject>& object) { return object
 
 inline void Write(const engine::Ref<engine::Text>& label, std::string_view words) {
     if (engine::Text* present = label.get()) present->Set(words);
+}
+
+// Notes what is to be shown. False: it is shown already.
+template <class Shown, class Value>
+bool Changes(Shown& shown, const Value& value) {
+    return std::exchange(shown, value) != value;
 }
 
 inline void Fill(const engine::Ref<engine::Image>& image, float amount) {

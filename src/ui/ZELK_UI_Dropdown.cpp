@@ -4,8 +4,8 @@
 
 using namespace engine;
 
-SceneObject& ZELK_UI_Dropdown::CreateList(SceneObject& source) {
-    pendingList = &Dropdown::CreateList(source);
+SceneObject& ZELK_UI_Dropdown::CreateDropdownList(SceneObject& source) {
+    pendingList = &Dropdown::CreateDropdownList(source);
     return *pendingList;
 }
 

@@ -5,7 +5,7 @@
 // A dropdown whose open list only pointers can reach.
 class ZELK_UI_Dropdown : public engine::Dropdown {
 protected:
-    engine::SceneObject& CreateList(engine::SceneObject& source) override;
+    engine::SceneObject& CreateDropdownList(engine::SceneObject& source) override;
     engine::SceneObject& CreateBlocker(engine::Canvas& root) override;
 
 private:

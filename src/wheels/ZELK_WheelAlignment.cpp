@@ -14,25 +14,23 @@ namespace {
 constexpr float kMaxCamber = 30, kMaxToe = 10, kMaxCaster = 15;  // degrees
 constexpr float kMaxCamberGain = 100;                            // degrees per metre
 
-float OrZero(float value) { return Finite(value) ? value : 0; }
-
 }
 
 float ZELK_WheelAlignment::CamberAtCompression(float camberDeg, float gain, float compression, float rest) {
-    const float change = Clamp(OrZero(gain), -kMaxCamberGain, kMaxCamberGain) * (OrZero(compression) - OrZero(rest));
-    return Clamp(OrZero(camberDeg) + change, -kMaxCamber, kMaxCamber);
+    const float change = Clamp(FiniteOrZero(gain), -kMaxCamberGain, kMaxCamberGain) * (FiniteOrZero(compression) - FiniteOrZero(rest));
+    return Clamp(FiniteOrZero(camberDeg) + change, -kMaxCamber, kMaxCamber);
 }
 
 float ZELK_WheelAlignment::ToeSteer(float steerRadians, float toeDeg, float side) {
-    return OrZero(steerRadians) - glm::radians(Clamp(OrZero(toeDeg), -kMaxToe, kMaxToe)) * side;
+    return FiniteOrZero(steerRadians) - glm::radians(Clamp(FiniteOrZero(toeDeg), -kMaxToe, kMaxToe)) * side;
 }
 
 void ZELK_WheelAlignment::Axes(Vector3& wheelForward, Vector3& wheelRight, Vector3 up, Vector3 forward, float steerRadians,
                                float signedCamberDeg, float casterDeg) {
-    const float steer = OrZero(steerRadians);
+    const float steer = FiniteOrZero(steerRadians);
     const Vector3 right = NormalizedOrZero(glm::cross(up, forward));
-    const Vector3 steeringAxis = RotateAbout(up, right, -glm::radians(Clamp(OrZero(casterDeg), -kMaxCaster, kMaxCaster)));
-    const Vector3 cambered = RotateAbout(right, forward, glm::radians(Clamp(OrZero(signedCamberDeg), -kMaxCamber, kMaxCamber)));
+    const Vector3 steeringAxis = RotateAbout(up, right, -glm::radians(Clamp(FiniteOrZero(casterDeg), -kMaxCaster, kMaxCaster)));
+    const Vector3 cambered = RotateAbout(right, forward, glm::radians(Clamp(FiniteOrZero(signedCamberDeg), -kMaxCamber, kMaxCamber)));
     wheelForward = RotateAbout(forward, steeringAxis, steer);
     wheelRight = RotateAbout(cambered, steeringAxis, steer);
 }
@@ -56,5 +54,5 @@ float ZELK_WheelAlignment::RoadCamber(Vector3 wheelRight, Vector3 normal) { retu
 
 float ZELK_WheelAlignment::CamberSlip(float radians, float stiffness, const ZELK_TireParams& tire) {
     const float corneringStiffness = ZELK_Tire::SlipStiffness(tire.lateral);
-    return corneringStiffness > 0 ? Clamp(OrZero(stiffness), 0, 5) * std::sin(OrZero(radians)) / corneringStiffness : 0;
+    return corneringStiffness > 0 ? Clamp(FiniteOrZero(stiffness), 0, 5) * std::sin(FiniteOrZero(radians)) / corneringStiffness : 0;
 }

@@ -303,7 +303,7 @@ void ZELK_WheelCollider::PoseModel() {
     if (!IsLive()) return;
 
     const float turned = std::fmod(wheelRotation + WheelRPM() * 6 * Time::Delta(), 360.0f);
-    wheelRotation = Finite(turned) ? turned : 0;
+    wheelRotation = FiniteOrZero(turned);
     const float sway = std::sin(glm::radians(wheelRotation));
 
     const SceneObject* parent = Host().Parent();

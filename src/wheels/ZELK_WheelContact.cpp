@@ -211,7 +211,7 @@ ZELK_ContactResult ZELK_WheelContact::ResolveValidated(const ZELK_ContactSetting
         if (cosine > 0 && cosine >= wallCos) {
             // How far the ground reaches above the lowest point of the fully compressed wheel.
             const float reach = cache.startMargin + settings.radius + (1 / cosine - 1) * cache.sphereRadius - fallback.distance;
-            const float over = Finite(reach) ? reach : 0;
+            const float over = FiniteOrZero(reach);
             useFallback = best < 0 || (over > 0 && over >= cache.startMargin);
             if (useFallback) pressed = cache.travel + std::max(0.0f, over);
         } else {

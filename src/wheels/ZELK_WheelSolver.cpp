@@ -23,8 +23,6 @@ namespace {
 
 constexpr int kMaxWheels = ZELK_WheelIntegrator::MaxWheels;
 
-float OrZero(float value) { return Finite(value) ? value : 0; }
-
 // The scale in the world, without working out where the object is
 Vector3 ScaleOf(const SceneObject& object) {
     return object.Parent() ? ScaleOf(*object.Parent()) * object.LocalScale() : object.LocalScale();
@@ -57,7 +55,7 @@ Collider* ContactCollider(const ZELK_WheelArrays& world, int wheel) {
 
 // rad/s of a wheel that rolls with its car. One that began at rest would brake it.
 float RollingSpin(const ZELK_WheelSolverSlot& car, const ZELK_WheelSolverConstants& wheel) {
-    return OrZero(glm::dot(car.body.velocity, car.rotation * wheel.localForward) / wheel.radius);
+    return FiniteOrZero(glm::dot(car.body.velocity, car.rotation * wheel.localForward) / wheel.radius);
 }
 
 // The aligned wheel as a rotation in the frame of its object
@@ -233,11 +231,11 @@ void ZELK_WheelSolver::GatherWheel(const ZELK_WheelSolverSlot& slot, ZELK_WheelA
 
     ZELK_WheelRequest& request = world.requests[t];
     request.live = wheel.IsLive() && wheel.ActiveAndEnabled();
-    request.drive = OrZero(wheel.solverDrive);
-    request.brake = OrZero(wheel.solverBrake);
-    request.muLongitudinal = OrZero(wheel.solverMuLongitudinal);
-    request.muLateral = OrZero(wheel.solverMuLateral);
-    request.steer = glm::radians(OrZero(wheel.solverSteerDeg));
+    request.drive = FiniteOrZero(wheel.solverDrive);
+    request.brake = FiniteOrZero(wheel.solverBrake);
+    request.muLongitudinal = FiniteOrZero(wheel.solverMuLongitudinal);
+    request.muLateral = FiniteOrZero(wheel.solverMuLateral);
+    request.steer = glm::radians(FiniteOrZero(wheel.solverSteerDeg));
 
     if (limiter && wheels[index].axle && wheels[index].axle->isSteer && wheel.IsGrounded()) {
         const Vector3 arm = slot.position + slot.rotation * constants.localWheelPosition - slot.body.centerOfMass;

@@ -19,8 +19,6 @@ constexpr float kProbe = 0.02f;       // m on either side of a surface
 constexpr float kMaxPushOut = 0.25f;  // m/s
 constexpr int kMaxContacts = 3 * ZELK_WheelIntegrator::MaxWheels, kPasses = 8;
 
-Vector3 Masked(Vector3 v, Axes frozen) { return {frozen.x ? 0 : v.x, frozen.y ? 0 : v.y, frozen.z ? 0 : v.z}; }
-
 // The wheel may not approach the obstacle faster than minSpeed along the normal.
 struct ObstacleContact {
     int wheel = 0;
@@ -33,12 +31,12 @@ struct ObstacleContact {
 };
 
 // What impulses do to a body, frozen axes included.
-Vector3 LinearChange(const RigidBody& body, Vector3 impulse) { return Masked(impulse, body.frozenPosition) / body.mass; }
+Vector3 LinearChange(const RigidBody& body, Vector3 impulse) { return Without(impulse, body.frozenPosition) / body.mass; }
 
 Vector3 AngularChange(const RigidBody& body, Vector3 impulse) {
     const Quaternion rotation = body.Rotation();
     const Vector3 inertia = body.Inertia();
-    Vector3 change = Masked(glm::inverse(rotation) * impulse, body.frozenRotation);
+    Vector3 change = Without(glm::inverse(rotation) * impulse, body.frozenRotation);
     for (int i = 0; i < 3; ++i) change[i] = inertia[i] > 0 ? change[i] / inertia[i] : 0;
     return rotation * change;
 }

@@ -73,7 +73,7 @@ TEST_F(RockCrawl, GatesCountOnlyInOrderAndDrivenThrough) {
 
     const auto& gate = *crawl.gates[0];
     const auto crossing = [&](Vector3 from, Vector3 to) {
-        return gate.Crossing(gate.Host().PointToWorld(from), gate.Host().PointToWorld(to));
+        return gate.TryGetCrossing(gate.Host().PointToWorld(from), gate.Host().PointToWorld(to));
     };
     EXPECT_NEAR(crossing({2.2f, 0, -1}, {2.2f, 0, 3}).value(), 0.25f, 1e-4f);
     EXPECT_FALSE(crossing({2.4f, 0, -1}, {2.4f, 0, 1}));

@@ -127,10 +127,10 @@ TEST_F(StuntArena, AReplayBreaksOffAJumpAndRetryMendsAWreck) {
 TEST_F(StuntArena, MeasuresLandingsInThePadsFrame) {
     StuntRamp& ramp = *arena.ramps[3];  // it faces backwards
     const Vector3 center = ramp.landingPad->Host().Position();
-    EXPECT_NEAR(ramp.LandingPrecision(center + Vector3(1, 5, 3.5f)).value(), 0.5f, 1e-4f);
-    EXPECT_FALSE(ramp.LandingPrecision(center + kRight * 4.1f));
-    EXPECT_NEAR(ramp.AlignmentPrecision(TurnAbout(kUp, 180 + 17.5f)).value(), 0.75f, 1e-3f);
-    EXPECT_FALSE(ramp.AlignmentPrecision({}));
+    EXPECT_NEAR(ramp.TryGetLandingPrecision(center + Vector3(1, 5, 3.5f)).value(), 0.5f, 1e-4f);
+    EXPECT_FALSE(ramp.TryGetLandingPrecision(center + kRight * 4.1f));
+    EXPECT_NEAR(ramp.TryGetAlignmentPrecision(TurnAbout(kUp, 180 + 17.5f)).value(), 0.75f, 1e-3f);
+    EXPECT_FALSE(ramp.TryGetAlignmentPrecision({}));
 
     ramp.bonusPoints = 5000;
     EXPECT_EQ(ramp.GetTargetBonus(center + Vector3(1.9f, 0, 2.9f)), 1000);

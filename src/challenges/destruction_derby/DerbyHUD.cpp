@@ -24,8 +24,6 @@ constexpr std::string_view kLabel = "Derby HUD";
 
 int Ceiling(float value) { return RoundToInt(std::ceil(value)); }
 
-bool Changes(int& shown, int value) { return std::exchange(shown, value) != value; }
-
 std::string_view MessageOf(DerbyResult result) {
     if (result == DerbyResult::Win) return "You won the derby.";
     return result == DerbyResult::Loss ? "You lost the derby." : "The derby ended in a draw.";
@@ -90,11 +88,11 @@ void DerbyHUD::Resume() {
 // The round
 
 void DerbyHUD::ShowFigures() {
-    if (Changes(shownTime, Ceiling(match->SecondsRemaining())))
+    if (widgets::Changes(shownTime, Ceiling(match->SecondsRemaining())))
         widgets::Write(timer, ToText(shownTime / 60, "00") + ":" + ToText(shownTime % 60, "00"));
-    if (Changes(shownIntegrity, Ceiling(match->PlayerIntegrity() * 100))) widgets::Write(integrity, ToText(shownIntegrity) + "%");
-    if (Changes(shownScore, match->Score())) widgets::Write(score, ToText(shownScore));
-    if (Changes(shownRivals, match->RivalsRemaining())) widgets::Write(rivals, ToText(shownRivals));
+    if (widgets::Changes(shownIntegrity, Ceiling(match->PlayerIntegrity() * 100))) widgets::Write(integrity, ToText(shownIntegrity) + "%");
+    if (widgets::Changes(shownScore, match->Score())) widgets::Write(score, ToText(shownScore));
+    if (widgets::Changes(shownRivals, match->RivalsRemaining())) widgets::Write(rivals, ToText(shownRivals));
     widgets::Fill(integrityBar, match->PlayerIntegrity());
     widgets::Allow(retry, match->State() != DerbyState::Ready && !ZELK::IsReplayActive());
 }

@@ -63,7 +63,7 @@ void DriftHUD::OnFrame() {
     const bool phaseChanged = displayedPhase != phase;
 
     ShowBest();
-    ShowOutcome(std::exchange(displayedRunVersion, challenge->RunVersion()) != challenge->RunVersion());
+    ShowOutcome(widgets::Changes(displayedRunVersion, challenge->RunVersion()));
     if (phaseChanged) ShowGuidance(phase);
     ShowReadout(phaseChanged);
     displayedPhase = phase;
@@ -71,7 +71,7 @@ void DriftHUD::OnFrame() {
 
 void DriftHUD::ShowBest() {
     const int best = challenge->BestScore();
-    if (!bestReadout || std::exchange(displayedBest, best) == best) return;
+    if (!bestReadout || !widgets::Changes(displayedBest, best)) return;
     bestReadout->Set(best > 0 ? "BEST  " + ToText(best, "N0") + " PTS" : "BEST  —");
 }
 
@@ -140,7 +140,7 @@ void DriftHUD::AnimateResult() {
     resultRect->position = resultPosition - Vector2(0, hidden * resultSlideDistance);
 
     const auto counted = static_cast<int>(challenge->ScorePoints() * (1 - std::pow(double{lacking(CountSeconds)}, 3)));
-    if (std::exchange(displayedResultScore, counted) != counted) resultScore->Set(ToText(counted, "N0"));
+    if (widgets::Changes(displayedResultScore, counted)) resultScore->Set(ToText(counted, "N0"));
 
     const bool record = challenge->NewPersonalBest();
     const float pulse = (since - PulseStartSeconds) / PulseSeconds;

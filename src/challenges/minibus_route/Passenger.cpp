@@ -18,8 +18,6 @@ constexpr float kSeenWithin = 55;      // m of the bus
 constexpr float kCornerX = 1.42f, kBehindZ = -3.55f, kDoorZ = -3.23f;
 constexpr Vector3 kInside{0, -0.133f, -2.06f};
 
-Vector3 AtHeight(Vector3 point, float height) { return {point.x, height, point.z}; }
-
 }
 
 Passenger::Passenger(SceneObject& parent, std::string name, PassengerStyle style, int index)

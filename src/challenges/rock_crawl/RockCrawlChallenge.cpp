@@ -132,7 +132,7 @@ void RockCrawlChallenge::PassGates() {
 
     float last = -1;
     while (const RockCrawlGate* gate = NextGate()) {
-        const std::optional<float> fraction = gate->Crossing(*from, to);
+        const std::optional<float> fraction = gate->TryGetCrossing(*from, to);
         if (!fraction || *fraction <= last) return;
         last = *fraction;
         if (++gatesPassed == GateCount()) return onFinished.Raise();

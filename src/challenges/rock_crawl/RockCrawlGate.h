@@ -12,7 +12,7 @@ public:
     float width = 4.6f, height = 4;  // m
 
     // The share of the way, 0..1, at which it leads through the opening from the back.
-    std::optional<float> Crossing(engine::Vector3 previousPosition, engine::Vector3 position) const {
+    std::optional<float> TryGetCrossing(engine::Vector3 previousPosition, engine::Vector3 position) const {
         const engine::Vector3 a = Host().PointToLocal(previousPosition), b = Host().PointToLocal(position);
         if (a.z > 0 || b.z <= 0) return {};
         const float fraction = -a.z / (b.z - a.z);

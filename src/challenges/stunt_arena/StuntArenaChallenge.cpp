@@ -163,9 +163,9 @@ StuntArenaChallenge::Jump StuntArenaChallenge::Judge(const StuntRamp& ramp, Vect
     constexpr float kRounding = 0.00001f;  // s, of a sum of steps
     constexpr float kPointsPerSecond = 100, kAccuracyPoints = 100;
     if (currentAirTime + kRounding < minimumAirTime) return {.result = TooShort, .airTime = currentAirTime};
-    const std::optional<float> landing = ramp.LandingPrecision(position);
+    const std::optional<float> landing = ramp.TryGetLandingPrecision(position);
     if (onOtherSurface || !ramp.ActiveAndEnabled() || !landing) return {.result = MissedPad, .airTime = currentAirTime};
-    const std::optional<float> alignment = ramp.AlignmentPrecision(rotation);
+    const std::optional<float> alignment = ramp.TryGetAlignmentPrecision(rotation);
     if (!alignment) return {.result = BadAlignment, .airTime = currentAirTime};
 
     const float accuracy = (*landing + *alignment) / 2;

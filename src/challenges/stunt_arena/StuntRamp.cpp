@@ -32,14 +32,14 @@ bool StuntRamp::MatchesLanding(const ZELK_WheelHit& hit) const {
     return landingPad && hit.collider.get() == landingPad.get() && glm::dot(hit.normal, landingPad->Host().Up()) > kCos60;
 }
 
-std::optional<float> StuntRamp::LandingPrecision(Vector3 position) const {
+std::optional<float> StuntRamp::TryGetLandingPrecision(Vector3 position) const {
     if (!landingPad) return {};
     const Vector3 off = glm::abs(landingPad->Host().PointToLocal(position) - landingPad->center), half = landingPad->size / 2.0f;
     const float toEdge = std::max(off.x / half.x, off.z / half.z);
     return toEdge <= 1 ? std::optional(1 - Clamp01(toEdge)) : std::nullopt;
 }
 
-std::optional<float> StuntRamp::AlignmentPrecision(Quaternion rotation) const {
+std::optional<float> StuntRamp::TryGetAlignmentPrecision(Quaternion rotation) const {
     constexpr float kNoHeading = 0.001f;  // squared length: the car stands on its nose or tail
     const SceneObject& pad = landingPad->Host();
     const Vector3 heading = ProjectOntoPlane(rotation * kForward, pad.Up());

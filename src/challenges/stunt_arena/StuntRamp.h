@@ -26,8 +26,8 @@ public:
     bool MatchesLanding(const ZELK_WheelHit& hit) const;
 
     // 1 is perfect, 0 the last that counts; none: it does not count.
-    std::optional<float> LandingPrecision(engine::Vector3 position) const;
-    std::optional<float> AlignmentPrecision(engine::Quaternion rotation) const;  // needs the pad
+    std::optional<float> TryGetLandingPrecision(engine::Vector3 position) const;
+    std::optional<float> TryGetAlignmentPrecision(engine::Quaternion rotation) const;  // needs the pad
 
     int TargetBonusPoints() const;  // on offer
     int GetTargetBonus(engine::Vector3 position) const;

@@ -40,7 +40,7 @@ void TimedStageHUD::OnFrame() {
 
 void TimedStageHUD::ShowTime() {
     const int milliseconds = static_cast<int>(std::floor(challenge->ElapsedSeconds() * 1000));
-    if (std::exchange(displayedMilliseconds, milliseconds) == milliseconds) return;
+    if (!widgets::Changes(displayedMilliseconds, milliseconds)) return;
     char clock[32];
     std::snprintf(clock, sizeof clock, "%02d:%02d.%03d", milliseconds / 60000, milliseconds / 1000 % 60, milliseconds % 1000);
     timeText->Set(clock);

@@ -10,7 +10,7 @@ void TimedStageRun::Arm() {
     state = StageState::Waiting;
 }
 
-std::optional<double> TimedStageRun::Crossing(const GateSegment& gate) {
+std::optional<double> TimedStageRun::TryCross(const GateSegment& gate) {
     if (!(gate.Z0 < 0 && gate.Z1 >= 0)) return {};
     const double fraction = gate.Z0 / (gate.Z0 - gate.Z1);
     const double x = gate.X0 + fraction * (gate.X1 - gate.X0), y = gate.Y0 + fraction * (gate.Y1 - gate.Y0);
@@ -28,7 +28,7 @@ bool TimedStageRun::Step(double deltaSeconds, double displacement, double speed,
 bool TimedStageRun::PassGates(double deltaSeconds, std::span<const GateSegment> gates) {
     double last = 0;
     while (gatesPassed < std::ssize(gates)) {
-        const std::optional<double> fraction = Crossing(gates[gatesPassed]);
+        const std::optional<double> fraction = TryCross(gates[gatesPassed]);
         if (!fraction || *fraction < last) break;
         last = *fraction;
         if (++gatesPassed == 1) {

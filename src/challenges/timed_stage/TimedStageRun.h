@@ -24,7 +24,7 @@ public:
     void Reset() { *this = {}; }
     bool Step(double deltaSeconds, double displacement, double speed, std::span<const GateSegment> gates);  // s, m, m/s; true: it finished
 
-    static std::optional<double> Crossing(const GateSegment& gate);  // the share of the way at which it leads through from the back
+    static std::optional<double> TryCross(const GateSegment& gate);  // the share of the way at which it leads through from the back
 
 private:
     bool PassGates(double deltaSeconds, std::span<const GateSegment> gates);

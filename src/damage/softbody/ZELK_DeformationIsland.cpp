@@ -13,8 +13,6 @@ namespace {
 
 constexpr float kMinWeldEpsilon = 1e-6f;  // m
 
-float SquaredDistance(Vector3 a, Vector3 b) { return glm::dot(a - b, a - b); }
-
 }
 
 // Building and releasing

@@ -30,7 +30,7 @@ bool ZELK_Skidmarks::IsPresent(int index) const { return index >= 0 && index < n
 int ZELK_Skidmarks::AddSkidMark(Vector3 position, Vector3 normal, float intensity, float width, int lastIndex) {
     if (skidmarks.empty() || intensity < 0 || NearlyEqual(position, Vector3()) || NearlyEqual(normal, Vector3())) return -1;
     MarkSection* const previous = IsPresent(lastIndex) ? &Section(lastIndex) : nullptr;
-    if (previous && glm::dot(position - previous->pos, position - previous->pos) < minDistance) return lastIndex;
+    if (previous && SquaredDistance(position, previous->pos) < minDistance) return lastIndex;
 
     MarkSection& section = Section(numMarks);
     section.pos = position + normal * groundOffset;

@@ -87,7 +87,7 @@ void ZELK_WheelBlur::FollowSpin(Wheel& wheel, float& intensity) const {
     if (const float rpm = wheel.wheelCollider->Rpm(); Finite(rpm)) wheel.lastFiniteRPM = rpm;
     wheel.wheelRPM += wheel.lastFiniteRPM * kSpinPerRpm * Time::Delta();
     if (!Finite(wheel.wheelRPM)) wheel.wheelRPM = 0;
-    intensity = Mix(Finite(intensity) ? intensity : 0, std::abs(wheel.lastFiniteRPM / kFullBlurRpm), Time::Delta() * smoothness);
+    intensity = Mix(FiniteOrZero(intensity), std::abs(wheel.lastFiniteRPM / kFullBlurRpm), Time::Delta() * smoothness);
 }
 
 void ZELK_WheelBlur::PoseDisc(const Wheel& wheel, Vector3 center) {

@@ -16,15 +16,11 @@ void AnimationClip::Add(std::vector<Track<T>>& tracks, Track<T> track) {
 }
 
 void AnimationClip::AddPosition(std::string node, std::vector<Key<Vector3>> keys) {
-    Add(vectors, {std::move(node), std::move(keys), [](SceneObject& object, Vector3 position) { object.SetLocalPosition(position); }});
+    Add(positions, {std::move(node), std::move(keys), [](SceneObject& object, Vector3 position) { object.SetLocalPosition(position); }});
 }
 
 void AnimationClip::AddRotation(std::string node, std::vector<Key<Quaternion>> keys) {
     Add(rotations, {std::move(node), std::move(keys), [](SceneObject& object, Quaternion rotation) { object.SetLocalRotation(rotation); }});
-}
-
-void AnimationClip::AddScale(std::string node, std::vector<Key<Vector3>> keys) {
-    Add(vectors, {std::move(node), std::move(keys), [](SceneObject& object, Vector3 scale) { object.SetLocalScale(scale); }});
 }
 
 void AnimationClip::AddNumber(std::string node, std::vector<Key<float>> keys, void (*set)(SceneObject& node, float value)) {
@@ -40,7 +36,7 @@ void AnimationClip::Sample(const std::vector<Track<T>>& tracks, SceneObject& roo
 }
 
 void AnimationClip::Sample(SceneObject& root, float time) const {
-    Sample(vectors, root, time);
+    Sample(positions, root, time);
     Sample(rotations, root, time);
     Sample(numbers, root, time);
 }

@@ -2,19 +2,12 @@
 
 #include <SDL.h>
 
+#include <string>
+
 namespace engine {
 
-namespace {
-
-std::string kept;
-
-}
-
 void SetClipboard(std::string_view text) {
-    kept = text;
-    if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(kept.c_str());
+    if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(std::string(text).c_str());
 }
-
-const std::string& ClipboardText() { return kept; }
 
 }

@@ -108,6 +108,21 @@ SceneObject& SceneObject::Root() const {
 
 std::string SceneObject::Path() const { return (parent ? parent->Path() : std::string()) + "/" + name; }
 
+int SceneObject::Depth() const { return parent ? parent->Depth() + 1 : 0; }
+
+bool SceneObject::Before(const SceneObject& other) const {
+    const SceneObject *a = this, *b = &other;
+    const int deeper = a->Depth() - b->Depth();
+    for (int i = 0; i < deeper; ++i) a = a->parent;
+    for (int i = 0; i > deeper; --i) b = b->parent;
+    if (a == b) return deeper < 0;
+    while (a->parent != b->parent) {
+        a = a->parent;
+        b = b->parent;
+    }
+    return a->SiblingIndex() < b->SiblingIndex();
+}
+
 bool SceneObject::Inside(const SceneObject& tree) const {
     for (const SceneObject* object = this; object; object = object->parent)
         if (object == &tree) return true;

@@ -13,7 +13,6 @@ namespace engine {
 
 namespace {
 
-int chosenProcessorCount = 0;
 std::atomic<int> unfinished = 0;
 
 int RealProcessorCount() { return std::max(1, static_cast<int>(std::thread::hardware_concurrency())); }
@@ -65,11 +64,8 @@ void Tasks::RunParts(int count, int batch, void (*part)(void* context, int first
 }
 
 int Tasks::ProcessorCount() {
-    if (chosenProcessorCount > 0) return chosenProcessorCount;
     if (Time::Simulated()) return 4;  // the same on every machine
     return RealProcessorCount();
 }
-
-void Tasks::SetProcessorCount(int count) { chosenProcessorCount = count; }
 
 }

@@ -29,12 +29,6 @@ float AngleBetween(Vector3 a, Vector3 b) {
     return glm::degrees(std::acos(Clamp(glm::dot(a, b) / lengths, -1, 1)));
 }
 
-Vector3 NearestOnLine(Vector3 from, Vector3 to, Vector3 point) {
-    const Vector3 way = to - from;
-    const float squared = glm::dot(way, way);
-    return squared > 0 ? from + way * Clamp01(glm::dot(point - from, way) / squared) : from;
-}
-
 Vector3 PointAlong(std::span<const Vector3> line, float distance) {
     if (line.empty()) return {};
     for (std::size_t i = 1; i < line.size(); ++i) {

@@ -25,7 +25,6 @@ void SimpleWheel::OnDisable() {
     std::erase(PhysicsWorld::Get().wheels, this);
 }
 
-bool SimpleWheel::Grounded() const { return grounded; }
 float SimpleWheel::SideSlip() const { return sideSlip; }
 
 void SimpleWheel::Pose(Vector3& position, Quaternion& rotation) const {

@@ -12,30 +12,10 @@
 
 namespace engine {
 
-namespace {
-
-int Depth(const SceneObject* object) {
-    int depth = 0;
-    while ((object = object->Parent())) ++depth;
-    return depth;
-}
-
-}
-
-bool Camera::Before(const Camera& other) const {
-    const SceneObject *a = &Host(), *b = &other.Host();
-    const int depthA = Depth(a), depthB = Depth(b);
-    for (int i = depthB; i < depthA; ++i) a = a->Parent();
-    for (int i = depthA; i < depthB; ++i) b = b->Parent();
-    if (a == b) return depthA < depthB;
-    while (a->Parent() != b->Parent()) a = a->Parent(), b = b->Parent();
-    return a->SiblingIndex() < b->SiblingIndex();
-}
-
 Camera* Camera::Main() {
     Camera* main = nullptr;
     for (Camera* camera : All())
-        if (camera->isMain && (!main || camera->Before(*main))) main = camera;
+        if (camera->isMain && (!main || camera->Host().Before(main->Host()))) main = camera;
     return main;
 }
 
@@ -93,13 +73,6 @@ Vector3 Camera::ToScreen(Vector3 point) const {
     const Vector3 fromEye = point - view.eye;
     const Vector4 clip = view.EyeToClip() * Vector4{fromEye, 1};
     return {(Vector2{clip} / clip.w * 0.5f + 0.5f) * TargetSize(), glm::dot(fromEye, view.rotation * kForward)};
-}
-
-Ray Camera::ScreenRay(Vector2 pixel) const {
-    const View view = Viewpoint();
-    const Vector2 place = (pixel / TargetSize() * 2.0f - 1.0f) / Vector2(view.projection[0][0], view.projection[1][1]);
-    if (flat) return {view.eye + view.rotation * Vector3{place, 0}, view.rotation * kForward};
-    return {view.eye, NormalizedOrZero(view.rotation * Vector3{place, 1})};
 }
 
 }

@@ -91,7 +91,7 @@ void CheckWriting(bool wait) {
 void DrawCameras(bool withTargets) {
     static std::vector<Ref<Camera>> due;  // a handler may switch off or destroy any of them
     due.assign(Camera::All().begin(), Camera::All().end());
-    std::sort(due.begin(), due.end(), [](const Ref<Camera>& a, const Ref<Camera>& b) { return a->Before(*b); });
+    std::sort(due.begin(), due.end(), [](const Ref<Camera>& a, const Ref<Camera>& b) { return a->Host().Before(b->Host()); });
     for (const bool toTarget : {true, false}) {
         if (toTarget && !withTargets) continue;
         for (const Ref<Camera>& camera : due)

@@ -19,24 +19,6 @@ struct Nested {
 };
 using Waiting = Scratch<Nested>;
 
-int Depth(const SceneObject* object) {
-    int depth = 0;
-    while ((object = object->Parent())) ++depth;
-    return depth;
-}
-
-bool EarlierInTree(const SceneObject* a, const SceneObject* b) {
-    const int deeper = Depth(a) - Depth(b);
-    for (int i = 0; i < deeper; ++i) a = a->Parent();
-    for (int i = 0; i > deeper; --i) b = b->Parent();
-    if (a == b) return deeper < 0;
-    while (a->Parent() != b->Parent()) {
-        a = a->Parent();
-        b = b->Parent();
-    }
-    return a->SiblingIndex() < b->SiblingIndex();
-}
-
 Edges Common(const Edges& a, const Edges& b) {
     return {std::max(a.left, b.left), std::min(a.top, b.top), std::min(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
@@ -86,7 +68,7 @@ std::span<Canvas* const> CanvasWalk::Roots() {
     for (Canvas* canvas : Canvas::All())
         if (canvas->IsRoot()) roots.push_back(canvas);
     std::sort(roots.begin(), roots.end(), [](const Canvas* a, const Canvas* b) {
-        return a->order != b->order ? a->order < b->order : a != b && EarlierInTree(&a->Host(), &b->Host());
+        return a->order != b->order ? a->order < b->order : a != b && a->Host().Before(b->Host());
     });
     return roots;
 }

@@ -58,7 +58,7 @@ void Dropdown::Open() {
         Log::Error("Dropdown \"" + Host().Path() + "\" cannot open: its list template needs a Toggle, which becomes the item.");
         return;
     }
-    *list = &CreateList(listTemplate->Host());
+    *list = &CreateDropdownList(listTemplate->Host());
     *blocker = &CreateBlocker(*root);
 
     // Directions go on in the list, and stay there.
@@ -80,7 +80,7 @@ void Dropdown::Close() {
     }
 }
 
-SceneObject& Dropdown::CreateList(SceneObject& source) {
+SceneObject& Dropdown::CreateDropdownList(SceneObject& source) {
     SceneObject& made = World::Instantiate(source, source.Parent());
     made.name = "Dropdown List";
     (made.Get<Canvas>() ? *made.Get<Canvas>() : made.Add<Canvas>()).order = kListOrder;

@@ -19,6 +19,7 @@
 
 using namespace engine;
 using Panel = ZELK_UI_ReplayPanel;
+using widgets::Changes;
 using widgets::Paint;
 using widgets::ShowHost;
 using widgets::Write;
@@ -32,11 +33,6 @@ constexpr std::string_view CRASH_TAG = "REPLAY | CRASH";
 
 constexpr std::array kSlowMoScales{0.25f, 0.5f, 0.75f};  // of the options behind "Off"
 const std::vector<std::string> kSlowMoCaptions{"Off", "0.25x", "0.5x", "0.75x"};
-
-template <class T>
-bool Changes(std::optional<T>& written, T value) {
-    return std::exchange(written, value) != value;
-}
 
 // The first of equals
 int IndexOfNearest(std::span<const float> offered, float value) {

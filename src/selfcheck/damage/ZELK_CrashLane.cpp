@@ -22,8 +22,6 @@ constexpr Vector3 kWallSize{6, 4, 1};   // m
 constexpr float kWallSunk = 0.25f;      // m below the ground
 constexpr float kMaxUnevenness = 0.5f;  // m along the runway
 
-Vector3 WithY(Vector3 v, float y) { return {v.x, y, v.z}; }
-
 }
 
 // Laying it out
@@ -60,13 +58,13 @@ std::optional<Vector3> ZELK_CrashLane::TryPlaceLane(float xOffset) const {
                                end = GroundYAt(beside + kForward * WallDistance);
     if (!below || !start || !middle || !end) return std::nullopt;
     if (std::max({*start, *middle, *end}) - std::min({*start, *middle, *end}) > kMaxUnevenness) return std::nullopt;
-    return WithY(beside, position.y - *below + *start);
+    return AtHeight(beside, position.y - *below + *start);
 }
 
 Vector3 ZELK_CrashLane::WallAnchor() const {
     const Vector3 end = launchLanePos + kForward * WallDistance;
     const std::optional<float> ground = GroundYAt(end);
-    return ground ? WithY(end, *ground + kWallSize.y / 2 - kWallSunk) : end + kUp;
+    return ground ? AtHeight(end, *ground + kWallSize.y / 2 - kWallSunk) : end + kUp;
 }
 
 // Moving the car
@@ -86,7 +84,7 @@ void ZELK_CrashLane::Halt() {
 }
 
 Vector3 ZELK_CrashLane::Throw() {
-    const Quaternion toWall = Facing(NormalizedOrZero(WithY(wall->Position() - car->Host().Position(), 0)));
+    const Quaternion toWall = Facing(NormalizedOrZero(AtHeight(wall->Position() - car->Host().Position(), 0)));
     Place(Body().Position(), toWall);
     Body().SetVelocity(toWall * kForward * kCrashSpeed);
     return Body().Velocity();
@@ -116,7 +114,7 @@ Routine ZELK_CrashLane::Launch() {
     constexpr float kCoasting = 4;  // m from the wall's centre
     const Vector3 velocity = Throw();
     for (Patience wait(kCrashTimeout, Patience::Scaled); wait.While(InFlight()); co_await NextFrame())
-        if (glm::length(WithY(wall->Position() - Body().Position(), 0)) > kCoasting) Body().SetVelocity(velocity);
+        if (glm::length(AtHeight(wall->Position() - Body().Position(), 0)) > kCoasting) Body().SetVelocity(velocity);
     co_await ZELK_Probe::WaitFrames(kFramesAfterCrash);
 }
 

@@ -46,7 +46,7 @@ int ChooseMeshToHide(const ZELK_Damage& damage) {
 Vector3 SurfacePointOf(const ZELK_Damage& damage, int index) {
     const MeshVisual& visual = *damage.meshFilters[index];
     const Vector3 middle = visual.Host().PointToLocal(visual.WorldBounds().Center());
-    const auto squaredDistance = [middle](Vector3 vertex) { return glm::dot(vertex - middle, vertex - middle); };
+    const auto squaredDistance = [middle](Vector3 vertex) { return SquaredDistance(vertex, middle); };
     return visual.Host().PointToWorld(std::ranges::min(damage.damagedMeshData[index].meshVerts, {}, squaredDistance));
 }
 

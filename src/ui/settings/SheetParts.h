@@ -24,6 +24,10 @@ inline engine::Text* TextOf(const engine::Component* part) {
 }
 inline engine::Element* ElementOf(const engine::Component* part) { return part ? part->Host().Get<engine::Element>() : nullptr; }
 
+inline float CellWidth(float width, int columns, float gap) {
+    return (width - gap * static_cast<float>(columns - 1)) / static_cast<float>(columns);
+}
+
 inline void SetTypography(engine::Text* text, float size, Style style) {
     if (!text) return;
     text->style = {.font = text->style.font,

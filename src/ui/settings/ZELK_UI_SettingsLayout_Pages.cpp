@@ -87,9 +87,7 @@ void FitFeature(ZELK_UI_FeatureControl& feature, const SceneObject& value, float
     feature.RefreshRowHeight();
 }
 
-float CellWidth(float width, int columns) {
-    return std::max(1.0f, (width - GridColumnGap * static_cast<float>(columns - 1)) / static_cast<float>(columns));
-}
+float GridCellWidth(float width, int columns) { return std::max(1.0f, CellWidth(width, columns, GridColumnGap)); }
 
 // Fewer columns rather than labels that wrap; higher cells where they still do.
 void FitToLabels(Grid& grid, float width) {
@@ -107,7 +105,7 @@ void FitToLabels(Grid& grid, float width) {
         else allStretch = false;
     });
     grid.columns = std::clamp(static_cast<int>((width + GridColumnGap) / (widest + GridColumnGap)), 1, grid.columns);
-    grid.cell.x = CellWidth(width, grid.columns);
+    grid.cell.x = GridCellWidth(width, grid.columns);
     if (allStretch && widest <= grid.cell.x) return;
     eachLabel([&](const Text& label, float span, float offset) {
         grid.cell.y = std::max(grid.cell.y, HeightAt(label, std::max(grid.cell.x * span + offset, 1.0f), 4));
@@ -178,7 +176,7 @@ void Sheet::LayOutGrid(Grid& grid, float width, float bodyWidth, float controlHe
     const bool assists = grid.Host().name == "Assists";
     grid.columns = assists ? (phoneLandscape && bodyWidth >= 720 ? 3 : 2) : bodyWidth < kNarrowBelow ? 1 : 2;
     grid.spacing = {GridColumnGap, GridRowGap};
-    grid.cell = {CellWidth(width, grid.columns), controlHeight};
+    grid.cell = {GridCellWidth(width, grid.columns), controlHeight};
     if (assists) FitToLabels(grid, width);
     const int lines = RowsOf(static_cast<int>(grid.Host().Children().size()), grid.columns);
     SetHeight(grid.Host(), std::max(0.0f, (grid.cell.y + GridRowGap) * static_cast<float>(lines) - GridRowGap));

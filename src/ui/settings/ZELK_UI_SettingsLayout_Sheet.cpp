@@ -27,10 +27,6 @@ float GetNavigationButtonHeight(const Text* label, float width) {
     return label ? std::max(kCategoryHeight, HeightAt(*label, width, 12)) : kCategoryHeight;
 }
 
-float CellWidth(float width, int columns, float gap) {
-    return (width - gap * static_cast<float>(columns - 1)) / static_cast<float>(columns);
-}
-
 // Of the cell in a grid that fills row by row
 Vector2 CornerOf(int index, int columns, Vector2 cell, Vector2 gap) { return Vector2(index % columns, index / columns) * (cell + gap); }
 

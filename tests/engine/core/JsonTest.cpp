@@ -93,12 +93,3 @@ TEST(Json, RefusesWhatIsNoRecord) {
     EXPECT_FALSE(Json::Read<Damage>("{\"a\":" + std::string(200000, '[') + std::string(200000, ']') + ",\"b\":1}"));
     EXPECT_TRUE(Json::Read<Damage>("{\"car\":\"\\\"" + std::string(100, '[') + "\"}"));  // brackets in a text do not count
 }
-
-TEST(Fields, AreFoundByNameAndType) {
-    Damage damage;
-    ASSERT_TRUE(FindField<int>(damage, "secret"));
-    *FindField<int>(damage, "secret") = 9;
-    EXPECT_EQ(damage.Secret(), 9);
-    EXPECT_FALSE(FindField<float>(damage, "secret"));
-    EXPECT_FALSE(FindField<int>(damage, "secrets"));
-}

@@ -44,9 +44,6 @@ TEST(Cameras, KnowWhatTheySeeWithoutAPicture) {
         EXPECT_GT(pixel.x, 0.5f * Screen::width);
         EXPECT_GT(pixel.y, 0.5f * Screen::height);
         EXPECT_NEAR(pixel.z, 10, 1e-3f);
-        const Ray ray = camera.ScreenRay(pixel);
-        const Vector3 nearest = ray.origin + ray.direction * glm::dot(point - ray.origin, ray.direction);
-        EXPECT_LT(glm::distance(nearest, point), 0.01f);
     }
 }
 

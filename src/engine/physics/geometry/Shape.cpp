@@ -77,7 +77,7 @@ void Shape::Sweep(BoxSweep& sweep) const {
 }
 
 bool Shape::Touches(Vector3 center, float reach) const {
-    const auto near = [&](Vector3 point) { return glm::dot(point - center, point - center) <= reach * reach; };
+    const auto near = [&](Vector3 point) { return SquaredDistance(point, center) <= reach * reach; };
     if (kind == Kind::Box) return near(glm::clamp(center, -half, half));
     if (kind == Kind::Capsule) {
         const Vector3 toAxis = center - NearestPoint({0, -halfLength, 0}, {0, 2 * halfLength, 0}, center);

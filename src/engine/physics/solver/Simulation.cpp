@@ -44,8 +44,6 @@ Vector3 TurnVector(Quaternion from, Quaternion to) {
     return sine > 0 ? axis * (2 * std::atan2(sine, turn.w) / sine) : Vector3();
 }
 
-Vector3 Without(Vector3 v, Axes frozen) { return {frozen.x ? 0 : v.x, frozen.y ? 0 : v.y, frozen.z ? 0 : v.z}; }
-
 // A shape as the solver wants it. None: a mesh without triangles.
 std::shared_ptr<btCollisionShape> MakeSolid(const Shape& shape, bool moving) {
     switch (shape.kind) {
