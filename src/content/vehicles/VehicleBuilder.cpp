@@ -113,7 +113,6 @@ void AddAxles(SceneObject& root, const VehicleSpec& spec) {
         axle.rightWheelCollider = &AddWheel(axle, models, spec, axleSpec, false);
     }
     AddWheelLooks(models, spec);
-    AddTyreDeformation(axles.Host(), spec);
 }
 
 void AddDrivetrain(SceneObject& root, const VehicleSpec& spec) {
@@ -191,19 +190,32 @@ void AddAddons(SceneObject& root, const VehicleSpec& spec) {
     wheel.SetLocalRotation(FromEuler({4, 5, 0}));  // toward the front wheel
 }
 
-}
-
-ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
-    SceneObject& root = World::CreateTemplate(spec.name);
-    root.layer = kVehicleLayer;
+content::VehicleLooks AddEssentials(SceneObject& root, const VehicleSpec& spec) {
+    root.layer = content::kVehicleLayer;
     AddBody(root, spec);
-    const VehicleLooks looks = AddBodyLooks(root, spec);
-    auto& car = root.Add<ZELK_CarController>();
+    const content::VehicleLooks looks = AddBodyLooks(root, spec);
+    root.Add<ZELK_CarController>();
     AddAxles(root, spec);
     AddFarWheels(root, spec, looks);
     AddDrivetrain(root, spec);
     AddDriving(root, spec);
     AddAddons(root, spec);
+    return looks;
+}
+
+}
+
+ZELK_CarController& content::BuildBareVehicle(const VehicleSpec& spec) {
+    SceneObject& root = World::CreateTemplate(spec.name);
+    AddEssentials(root, spec);
+    return *root.Get<ZELK_CarController>();
+}
+
+ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
+    SceneObject& root = World::CreateTemplate(spec.name);
+    const VehicleLooks looks = AddEssentials(root, spec);
+    auto& car = *root.Get<ZELK_CarController>();
+    AddTyreDeformation(root.FindBelow<ZELK_Axles>()->Host(), spec);
     AddCockpit(root, spec, looks);
     if (looks.boom) AddWinchRig(root, looks);
     AddEffects(root, spec, looks);

@@ -11,7 +11,9 @@ namespace content {
 struct VehicleLooks;
 struct VehicleSpec;
 
-ZELK_CarController& BuildVehicle(const VehicleSpec& spec);  // a template
+// Templates. A bare vehicle drives just as well, but has no cockpit, effects, lights, sound, damage or driver.
+ZELK_CarController& BuildVehicle(const VehicleSpec& spec);
+ZELK_CarController& BuildBareVehicle(const VehicleSpec& spec);
 
 VehicleLooks AddBodyLooks(engine::SceneObject& root, const VehicleSpec& spec);  // its steps that are seen
 void AddWheelLooks(engine::SceneObject& models, const VehicleSpec& spec);
