@@ -199,10 +199,6 @@ void ZELK_WheelCollider::ApplySteering(float steeringAngle) {
 
 // Read-outs
 
-bool ZELK_WheelCollider::IsLive() const { return solverLive; }
-
-void ZELK_WheelCollider::SetIsLive(bool live) { solverLive = live; }
-
 Vector3 ZELK_WheelCollider::HubPosition() const { return IsLive() ? published.hub : Host().Position(); }
 
 Vector3 ZELK_WheelCollider::ContactPoint() const { return IsGrounded() ? published.contactPoint : Vector3(); }
@@ -222,8 +218,6 @@ bool ZELK_WheelCollider::GetGroundHit(ZELK_WheelHit& hit) const {
     };
     return published.grounded;
 }
-
-float ZELK_WheelCollider::Rpm() const { return published.omega * 60 / kTurn; }
 
 float ZELK_WheelCollider::WheelRPM() {
     if (published.grounded && Finite(Rpm())) filteredRpm = Smoothed(filteredRpm, Rpm(), Time::Delta());

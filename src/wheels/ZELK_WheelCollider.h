@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <numbers>
 #include <vector>
 
 #include "engine/core/Ref.h"
@@ -110,8 +111,8 @@ public:
 
     // What came of it, after the solver's last step
 
-    bool IsLive() const;  // takes part in the simulation: not detached
-    void SetIsLive(bool live);
+    bool IsLive() const { return solverLive; }  // takes part in the simulation: not detached
+    void SetIsLive(bool live) { solverLive = live; }
     bool IsGrounded() const { return published.grounded; }
     bool IsWallContact() const { return published.wallContact; }
     bool IsBottomed() const { return published.bottomed; }
@@ -119,9 +120,9 @@ public:
     engine::Vector3 ContactPoint() const;  // m, world; zero in the air
     engine::Vector3 ContactNormal() const { return published.contactNormal; }
     engine::Collider* ContactCollider() const;
-    bool GetGroundHit(ZELK_WheelHit& hit) const;  // false in the air
-    float Rpm() const;                            // signed
-    float WheelRPM();                             // smoothed; each call advances the filter
+    bool GetGroundHit(ZELK_WheelHit& hit) const;                                          // false in the air
+    float Rpm() const { return published.omega * 60 / (2 * std::numbers::pi_v<float>); }  // signed
+    float WheelRPM();                                                                     // smoothed; each call advances the filter
     float SteerAngleDeg() const { return solverSteerDeg; }
     float AppliedMotorTorque() const { return published.appliedDrive; }  // N m
     float AppliedBrakeTorque() const { return published.appliedBrake; }  // N m

@@ -1,7 +1,7 @@
 #include "wheels/ZELK_WheelContact.h"
 
 #include <algorithm>
-#include <array>
+#include <bit>
 #include <cmath>
 
 #include "engine/math/Scalar.h"
@@ -34,17 +34,17 @@ ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_C
 }
 
 // The outer samples count less, and not at all once they stand a margin higher than the deepest.
-Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_ValidatedSample> kept, std::size_t centre,
+Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_ValidatedSample> samples, unsigned kept,
                      std::size_t deepest) {
     const float margin = std::max(settings.contactMargin, 0.00001f);
     Vector3 sum;
-    for (std::size_t i = 0; i < kept.size(); ++i) {
-        if (!kept[i].valid) continue;
-        const float weight = i == centre ? 1 : std::max(0.0f, settings.offAxisWeight);
-        sum += kept[i].normal * (weight * std::max(0.0f, 1 - (kept[deepest].compression - kept[i].compression) / margin));
+    for (; kept; kept &= kept - 1) {
+        const std::size_t i = std::countr_zero(kept);
+        const float weight = i == samples.size() / 2 ? 1 : std::max(0.0f, settings.offAxisWeight);
+        sum += samples[i].normal * (weight * std::max(0.0f, 1 - (samples[deepest].compression - samples[i].compression) / margin));
     }
     const Vector3 blended = NormalizedOrZero(sum);
-    return blended == Vector3() ? kept[deepest].normal : blended;
+    return blended == Vector3() ? samples[deepest].normal : blended;
 }
 
 Vector3 Smooth(const ZELK_ContactSettings& settings, const ZELK_ContactMemory& memory, Vector3 raw, float deltaTime) {
@@ -191,21 +191,21 @@ ZELK_ContactResult ZELK_WheelContact::ResolveValidated(const ZELK_ContactSetting
     const std::size_t count = cache.sampleCount;
     const float wallCos = memory.wallLatched ? cache.cosWallLatched : cache.cosWall;
 
-    std::array<ZELK_ValidatedSample, ZELK_WheelSettingsCache::MaxSamples> kept;
+    unsigned kept = 0;  // a bit for each sample that supports the wheel
     int best = -1;
     bool wall = false;
     for (std::size_t i = 0; i < count; ++i) {
         if (glm::dot(validated[i].normal, frame.axis) < wallCos) {
             wall = true;
         } else if (validated[i].valid) {
-            kept[i] = validated[i];
-            if (best < 0 || kept[i].compression > kept[best].compression) best = static_cast<int>(i);
+            kept |= 1u << i;
+            if (best < 0 || validated[i].compression > validated[best].compression) best = static_cast<int>(i);
         }
     }
 
     // The single ray steps in where no sample holds, or where the middle one began inside the ground.
     bool useFallback = false;
-    float pressed = best < 0 ? 0 : kept[best].compression;
+    float pressed = best < 0 ? 0 : validated[best].compression;
     if (fallback.valid && (best < 0 || fallback.centreOverlap)) {
         const float cosine = glm::dot(frame.axis, fallback.normal);
         if (cosine > 0 && cosine >= wallCos) {
@@ -229,7 +229,7 @@ ZELK_ContactResult ZELK_WheelContact::ResolveValidated(const ZELK_ContactSetting
     contact.point = useFallback ? fallback.point : hits[best].point;
     contact.hub = frame.anchor + frame.axis * (contact.compression - cache.travel);
 
-    contact.rawNormal = useFallback ? fallback.normal : BlendNormals(settings, std::span(kept).first(count), count / 2, best);
+    contact.rawNormal = useFallback ? fallback.normal : BlendNormals(settings, validated.first(count), kept, best);
     contact.normal = Smooth(settings, memory, contact.rawNormal, deltaTime);
     contact.frictionNormal = ClampIntoCone(contact.normal, frame.axis, glm::radians(settings.maxDrivableSlopeDeg));
     contact.cosTheta = glm::dot(contact.normal, frame.axis);

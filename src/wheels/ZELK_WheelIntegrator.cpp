@@ -150,7 +150,8 @@ void WheelGroup::Add(int index, const ZELK_BodyState& body, const ZELK_WheelStep
     lock[i] = state.lock01;
 }
 
-void WheelGroup::Substep(const Motion& body, float h, Push& push) {
+// With the curves in line, the processor works on those of both axes at once.
+[[gnu::flatten]] void WheelGroup::Substep(const Motion& body, float h, Push& push) {
     const Floats vx = longitudinal.Speed(body), vy = lateral.Speed(body), speed = Abs(vx), rim = radius * omega;
 
     // The slips follow the motion of the wheel with the tyre's lag.

@@ -106,8 +106,6 @@ private:
     static void SolveContacts(const ZELK_WheelSolverSlot& car, float deltaTime);
     static void SolveAntiRoll(const ZELK_WheelSolverSlot& car);
     static void FillInputs(const ZELK_WheelSolverSlot& car);
-    static bool LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int wheel, const engine::SphereCast& sample, float deltaTime,
-                               engine::Hit& hit);
     static bool HasHigherSupport(int wheel);
 
     inline static std::vector<ZELK_WheelSolver*> vehicles;

@@ -17,7 +17,7 @@ namespace {
 constexpr float kSkin = 0.005f;       // m
 constexpr float kProbe = 0.02f;       // m on either side of a surface
 constexpr float kMaxPushOut = 0.25f;  // m/s
-constexpr int kMaxContacts = 3 * ZELK_WheelIntegrator::MaxWheels, kPasses = 8;
+constexpr int kMaxWheels = ZELK_WheelIntegrator::MaxWheels, kMaxContacts = 3 * kMaxWheels, kPasses = 8;
 
 // The wheel may not approach the obstacle faster than minSpeed along the normal.
 struct ObstacleContact {
@@ -259,11 +259,10 @@ struct Slab {
                 .ignored = &body};
     }
 
-    // Most of the time there is nothing, neither ahead nor behind.
-    bool Free() const {
+    BoxCast BothWays() const {
         BoxCast both = cast;
         both.half.z += cast.length;
-        return !Physics::BoxTouches(both);
+        return both;
     }
     void Turn(float heading) { cast.direction = wheel.direction = wheel.frame.forward * heading; }
 };
@@ -333,7 +332,15 @@ void ZELK_WheelSolverWorld::PushObstacles(float deltaTime) {
         if (body.kinematic || !body.collides) continue;
 
         Motion motion(body, deltaTime);
-        std::array<ObstacleContact, kMaxContacts> contacts;
+        const auto slabOf = [&](int t) { return Slab(wheels, t, car.layerMask, body, motion, deltaTime); };
+
+        // Most of the time there is nothing, neither ahead nor behind.
+        static std::array<BoxCast, kMaxWheels> ways;
+        std::array<bool, kMaxWheels> blocked;
+        for (int k = 0; k < car.wheelCount; ++k) ways[k] = slabOf(car.firstWheel + k).BothWays();
+        Physics::BoxesTouch(std::span(ways).first(car.wheelCount), blocked);
+
+        static std::array<ObstacleContact, kMaxContacts> contacts;
         int count = 0;
         const auto add = [&](const ObstacleContact& contact) {
             if (contact.inverseMass > 0) contacts[count++] = contact;
@@ -341,8 +348,8 @@ void ZELK_WheelSolverWorld::PushObstacles(float deltaTime) {
         for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
             if (!wheels.requests[t].live) continue;
             add(FindGroundLimit(wheels, t, body, motion, deltaTime));
-            Slab slab(wheels, t, car.layerMask, body, motion, deltaTime);
-            if (slab.Free()) continue;
+            if (!blocked[t - car.firstWheel]) continue;
+            Slab slab = slabOf(t);
             for (const float heading : {-1.0f, 1.0f}) {
                 slab.Turn(heading);
                 add(FindObstacle(slab, t, body, motion, deltaTime));

@@ -21,47 +21,43 @@ constexpr float kMinCrossing = 0.0001f;    // m in this step
 Vector3 VelocityAt(const ZELK_BodyState& body, Vector3 point) {
     return body.velocity + glm::cross(body.angularVelocity, point - body.centerOfMass);
 }
-}
 
-void ZELK_WheelSolverWorld::LimitEdgeSlopes(float deltaTime) {
-    for (const ZELK_WheelSolverSlot& car : slots) {
-        for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
-            const auto samples = ZELK_WheelArrays::SamplesOf(wheels.samples, t);
-            const auto hits = ZELK_WheelArrays::SamplesOf(wheels.hits, t);
-            for (std::size_t i = 0; i < hits.size(); ++i)
-                if (hits[i] && hits[i].distance > 0) LimitEdgeSlope(car, t, samples[i], deltaTime, hits[i]);
-        }
+// A sphere where it touches the ground, and how it moves there.
+struct Touch {
+    Vector3 center, normal;
+    Vector3 ground;    // the normal of what the wheel stood on so far
+    Vector3 slope;     // the part of the normal that leans away from that
+    Vector3 velocity;  // m/s against what it touches
+
+    Touch(const ZELK_BodyState& body, const SphereCast& sample, const Hit& hit, Vector3 ground)
+        : center(sample.origin + sample.direction * hit.distance),
+          normal(NormalizedOrZero(center - hit.point)),
+          ground(ground),
+          slope(normal - ground * glm::dot(normal, ground)),
+          velocity(VelocityAt(body, center)) {
+        if (const RigidBody* other = hit.collider->Body()) velocity -= other->VelocityAt(hit.point);
     }
-}
+
+    bool CrossesSlope() const { return !(std::abs(glm::dot(velocity, slope)) < kMinCrossingSpeed); }
+};
 
 // A sphere on an edge stands on a slope between the two faces. The step is longer than the way over the edge, so the wheel gets the
-// mean slope of its way in this step in place of the steepest one. True: the hit was changed.
-bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int wheel, const SphereCast& sample, float deltaTime,
-                                           Hit& hit) {
-    const float cosWall = wheels.settingsCache[wheel].cosWall, radius = sample.radius;
-    const Vector3 up = -sample.direction, center = sample.origin + sample.direction * hit.distance;
-    const Vector3 normal = NormalizedOrZero(center - hit.point);
-    if (glm::dot(normal, up) < cosWall) return false;
-
-    // How fast does it move up or down that slope?
-    const ZELK_ContactMemory& memory = wheels.states[wheel].contact;
-    const Vector3 ground =
-        memory.wasGrounded && glm::dot(memory.filteredNormal, memory.filteredNormal) > 0.25f ? memory.filteredNormal : up;
-    const Vector3 slope = normal - ground * glm::dot(normal, ground);
-    Vector3 velocity = VelocityAt(car.body, center);
-    if (const RigidBody* other = hit.collider->Body()) velocity -= other->VelocityAt(hit.point);
-    if (std::abs(glm::dot(velocity, slope)) < kMinCrossingSpeed) return false;
+// mean slope of its way in this step in place of the steepest one.
+void LimitEdgeSlope(const Touch& touch, const SphereCast& sample, float cosWall, float deltaTime, Hit& hit) {
+    const auto& [center, normal, ground, slope, velocity] = touch;
+    const float radius = sample.radius;
+    const Vector3 up = -sample.direction;
+    if (glm::dot(normal, up) < cosWall) return;
 
     Hit face;
-    if (hit.collider->RayCast({hit.point + normal * kProbe, -normal}, 2 * kProbe, face) && glm::dot(normal, face.normal) > kFlat)
-        return false;
+    if (hit.collider->RayCast({hit.point + normal * kProbe, -normal}, 2 * kProbe, face) && glm::dot(normal, face.normal) > kFlat) return;
 
     // The face above the edge is the one that the wheel comes from or climbs onto.
     const Vector3 above = hit.point + ground * kProbe - NormalizedOrZero(slope) * 0.005f;
-    if (!hit.collider->RayCast({above, -ground}, 2 * kProbe, face)) return false;
+    if (!hit.collider->RayCast({above, -ground}, 2 * kProbe, face)) return;
     const float cosine = glm::dot(normal, face.normal);
-    if (cosine <= 0 || cosine > kFlat || glm::dot(face.normal, up) < cosWall) return false;
-    if (std::abs(glm::dot(face.normal, hit.point - face.point)) > 0.002f) return false;
+    if (cosine <= 0 || cosine > kFlat || glm::dot(face.normal, up) < cosWall) return;
+    if (std::abs(glm::dot(face.normal, hit.point - face.point)) > 0.002f) return;
 
     const Vector3 lean = normal - face.normal * cosine;
     const float sine = glm::length(lean);
@@ -77,19 +73,37 @@ bool ZELK_WheelSolverWorld::LimitEdgeSlope(const ZELK_WheelSolverSlot& car, int 
         const SphereCast down{.origin = center - outward * way,
                               .direction = -face.normal,
                               .length = 2 * radius - steepest * way,
-                              .layers = car.layerMask,
+                              .layers = sample.layers,
                               .ignored = sample.ignored};
         Hit below;
         Physics::SphereCastBatch({&down, 1}, {&below, 1});
-        if (!below || glm::dot(face.normal, below.normal) <= 0.5f) return false;
+        if (!below || glm::dot(face.normal, below.normal) <= 0.5f) return;
         tilt = std::min(steepest, std::max(0.0f, below.distance - radius / glm::dot(face.normal, below.normal)) / -way);
     } else {
-        return false;
+        return;
     }
 
     hit.normal = NormalizedOrZero(face.normal + outward * tilt);
     hit.point = center - hit.normal * radius;
-    return true;
+}
+
+}
+
+void ZELK_WheelSolverWorld::LimitEdgeSlopes(float deltaTime) {
+    for (const ZELK_WheelSolverSlot& car : slots) {
+        for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
+            const auto samples = ZELK_WheelArrays::SamplesOf(wheels.samples, t);
+            const auto hits = ZELK_WheelArrays::SamplesOf(wheels.hits, t);
+            const ZELK_ContactMemory& memory = wheels.states[t].contact;
+            const bool remembered = memory.wasGrounded && glm::dot(memory.filteredNormal, memory.filteredNormal) > 0.25f;
+            const Vector3 ground = remembered ? memory.filteredNormal : wheels.frames[t].axis;
+            for (std::size_t i = 0; i < hits.size(); ++i) {
+                if (!hits[i] || !(hits[i].distance > 0)) continue;
+                if (const Touch touch(car.body, samples[i], hits[i], ground); touch.CrossesSlope())
+                    LimitEdgeSlope(touch, samples[i], wheels.settingsCache[t].cosWall, deltaTime, hits[i]);
+            }
+        }
+    }
 }
 
 // A wheel without support below its middle, or with something higher beside it, asks with a single ray how deep it stands in the ground.

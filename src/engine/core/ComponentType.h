@@ -62,7 +62,8 @@ constexpr HookSet OverriddenHooks() {
 
 struct ComponentType {
     const std::type_info& info;
-    int order;  // kExecutionOrder
+    std::size_t size;  // bytes
+    int order;         // kExecutionOrder
     HookSet hooks;
     std::uint32_t number;  // 0, 1, 2 ... of the classes in use
 
@@ -81,6 +82,7 @@ const ComponentType& ComponentTypeOf() {
     static_assert(std::is_copy_constructible_v<T>, "a member cannot be copied: wrap it in Transient");
     static const ComponentType type{
         .info = typeid(T),
+        .size = sizeof(T),
         .order = T::kExecutionOrder,
         .hooks = OverriddenHooks<T>(),
         .number = ComponentType::NextNumber(),

@@ -59,6 +59,7 @@ private:
         int visits = 0;
 
         void SortNewcomers();
+        void PrefetchAfter(std::size_t index) const;
     };
     struct Timed {
         Ref<Object> object;

@@ -25,35 +25,45 @@ Matrix3 Inverse(const Matrix3& stretch) {
 
 }
 
+void SceneObject::WorldPose::SetScale(Vector3 scale) {
+    stretch[0] = {scale.x, 0, 0};
+    stretch[1] = {0, scale.y, 0};
+    stretch[2] = {0, 0, scale.z};
+    even = scale.x == scale.y && scale.x == scale.z;
+}
+
 // Whoever moves touches nothing below: an object notices by itself that the pose above it is another one.
-const SceneObject::WorldPose& SceneObject::World() const {
+// It climbs to the root for that only if some object has moved since it last did.
+const SceneObject::WorldPose& SceneObject::CheckWorld() const {
     const WorldPose* const above = parent ? &parent->World() : nullptr;
-    if (world.known && (!above || world.follows == above->version)) return world;
+    if (!world.known || (above && world.follows != above->version)) WorkOutWorld(above);
+    world.checkedAt = writes;
+    return world;
+}
+
+void SceneObject::WorkOutWorld(const WorldPose* above) const {
     world.known = true;
     ++world.version;
     if (!above) {
         world.position = localPosition;
         world.rotation = localRotation;
-        world.stretch = Diagonal(localScale);
-    } else {
-        world.follows = above->version;
-        world.position = above->position + above->rotation * (above->stretch * localPosition);
-        world.rotation = above->rotation * localRotation;
-        // Only local values take part, so that a turning car does not change the scale of its wheels by a bit.
-        if (above->even) {
-            world.stretch = Diagonal(above->stretch[0][0] * localScale);
-        } else {
-            const Matrix3 turn = glm::mat3_cast(localRotation);
-            world.stretch = glm::transpose(turn) * above->stretch * turn * Diagonal(localScale);
-        }
+        world.SetScale(localScale);
+        return;
     }
-    const Matrix3& stretch = world.stretch;
-    world.even = stretch == Matrix3{stretch[0][0]};
-    return world;
+    world.follows = above->version;
+    world.position = above->position + above->rotation * (above->stretch * localPosition);
+    world.rotation = above->rotation * localRotation;
+    // Only local values take part, so that a turning car does not change the scale of its wheels by a bit.
+    if (above->even) {
+        world.SetScale(above->stretch[0][0] * localScale);
+    } else {
+        const Matrix3 turn = glm::mat3_cast(localRotation);
+        world.stretch = glm::transpose(turn) * above->stretch * turn * Diagonal(localScale);
+        world.even = world.stretch == Matrix3{world.stretch[0][0]};
+    }
 }
 
 void SceneObject::Written() {
-    static std::uint64_t writes = 0;
     writtenAt = ++writes;
     world.known = false;
 }
@@ -69,7 +79,8 @@ void SceneObject::ShowAt(Vector3 position, Quaternion rotation) {
     localPosition = parent ? parent->PointToLocal(position) : position;
     localRotation = parent ? glm::conjugate(parent->Rotation()) * rotation : rotation;
     world.known = false;
-    World();
+    ++writes;
+    CheckWorld();
     world.position = position;  // reads back as shown, whatever the parent
     world.rotation = rotation;
 }

@@ -69,7 +69,7 @@ void ZELK_Component::Register(ZELK_CarController* car) {
         module(car->_customizer) || module(car->_LOD) || module(car->_modulesManager) || module(car->_otherAddons))
         return;
 
-    const auto addon = [this, car]<class Module>(Ref<Module> ZELK_OtherAddons::*slot) {
+    const auto addon = [this, car]<class Module>(ZELK_ModuleSlot<Module> ZELK_OtherAddons::*slot) {
         Module* const self = dynamic_cast<Module*>(this);
         if (!self) return false;
         if (ZELK_OtherAddons* manager = car->OtherAddonsManager()) manager->*slot = self;

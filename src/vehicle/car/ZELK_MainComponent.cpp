@@ -1,7 +1,6 @@
 #include "vehicle/car/ZELK_MainComponent.h"
 
 #include <limits>
-#include <utility>
 
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DamageMechanics.h"
@@ -11,7 +10,6 @@
 #include "effects/particles/ZELK_Particles.h"
 #include "effects/rig/ZELK_Lod.h"
 #include "engine/core/Layers.h"
-#include "engine/core/World.h"
 #include "engine/physics/RigidBody.h"
 #include "ui/customization/IZELK_UpgradeComponent.h"
 #include "ui/customization/ZELK_Customizer.h"
@@ -48,13 +46,12 @@ Module* FindOnTwoLevels(const SceneObject& root) {
 }
 
 template <class Module>
-Module* ZELK_MainComponent::ResolveModule(Slot<Module>& slot) {
-    if (Module* const module = slot.get()) return module;
-    if (std::exchange(slot.searched, engine::World::Additions()) == engine::World::Additions()) return nullptr;
-    Module* module = FindOnTwoLevels<Module>(Host());
-    if (const ZELK_Modules* modules = module ? nullptr : ModulesManager()) module = FindOnTwoLevels<Module>(modules->Host());
-    slot = module;
-    return module;
+Module* ZELK_MainComponent::ResolveModule(ZELK_ModuleSlot<Module>& slot) {
+    return slot.Resolve([this] {
+        Module* const module = FindOnTwoLevels<Module>(Host());
+        const ZELK_Modules* const modules = module ? nullptr : ModulesManager();
+        return modules ? FindOnTwoLevels<Module>(modules->Host()) : module;
+    });
 }
 
 ZELK_CarController* ZELK_MainComponent::CarController() {

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
 #include "engine/core/Component.h"
 #include "engine/math/Vector.h"
+#include "vehicle/base/ZELK_ModuleSlot.h"
 #include "vehicle/base/ZELK_Services.h"
 
 namespace engine {
@@ -88,36 +88,30 @@ private:
     friend class ZELK_Component;  // registers modules in their slots
 
     void GetAllComponents();
-    // A vehicle without a module is not searched again and again: only when there are new components.
     template <class Module>
-    struct Slot : engine::Ref<Module> {
-        using engine::Ref<Module>::operator=;
-        std::uint64_t searched = 0;  // World::Additions() when it was not found
-    };
-    template <class Module>
-    Module* ResolveModule(Slot<Module>& slot);
+    Module* ResolveModule(ZELK_ModuleSlot<Module>& slot);
     ZELK_Axle* OutermostAxle(float direction);
     std::vector<engine::Ref<ZELK_Axle>>& AxlesWith(bool ZELK_Axle::*flag, std::vector<engine::Ref<ZELK_Axle>>& list);
 
     engine::Ref<ZELK_CarController> _carController;
     engine::Ref<engine::RigidBody> _rigid;
-    Slot<ZELK_Input> _inputs;
-    Slot<ZELK_Engine> _engine;
-    Slot<ZELK_Clutch> _clutch;
-    Slot<ZELK_Gearbox> _gearbox;
-    Slot<ZELK_Axles> _axles;
-    Slot<ZELK_WheelSolver> _wheelSolver;
-    Slot<ZELK_AeroDynamics> _aero;
-    Slot<ZELK_Stability> _stability;
-    Slot<ZELK_Audio> _audio;
-    Slot<ZELK_Lights> _lights;
-    Slot<ZELK_Particles> _particles;
-    Slot<ZELK_Damage> _damage;
-    Slot<ZELK_DamageMechanics> _damageMechanics;
-    Slot<ZELK_DeformationSolver> _deformationSolver;
-    Slot<ZELK_Customizer> _customizer;
-    Slot<ZELK_Lod> _LOD;
-    Slot<ZELK_OtherAddons> _otherAddons;
+    ZELK_ModuleSlot<ZELK_Input> _inputs;
+    ZELK_ModuleSlot<ZELK_Engine> _engine;
+    ZELK_ModuleSlot<ZELK_Clutch> _clutch;
+    ZELK_ModuleSlot<ZELK_Gearbox> _gearbox;
+    ZELK_ModuleSlot<ZELK_Axles> _axles;
+    ZELK_ModuleSlot<ZELK_WheelSolver> _wheelSolver;
+    ZELK_ModuleSlot<ZELK_AeroDynamics> _aero;
+    ZELK_ModuleSlot<ZELK_Stability> _stability;
+    ZELK_ModuleSlot<ZELK_Audio> _audio;
+    ZELK_ModuleSlot<ZELK_Lights> _lights;
+    ZELK_ModuleSlot<ZELK_Particles> _particles;
+    ZELK_ModuleSlot<ZELK_Damage> _damage;
+    ZELK_ModuleSlot<ZELK_DamageMechanics> _damageMechanics;
+    ZELK_ModuleSlot<ZELK_DeformationSolver> _deformationSolver;
+    ZELK_ModuleSlot<ZELK_Customizer> _customizer;
+    ZELK_ModuleSlot<ZELK_Lod> _LOD;
+    ZELK_ModuleSlot<ZELK_OtherAddons> _otherAddons;
     engine::Ref<ZELK_Modules> _modulesManager;
 
     std::vector<engine::Ref<ZELK_Differential>> _differentials;

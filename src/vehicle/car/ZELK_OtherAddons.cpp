@@ -13,9 +13,8 @@
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 
 template <class Module>
-Module* ZELK_OtherAddons::Resolve(engine::Ref<Module>& slot) {
-    if (!slot) slot = Host().FindInChildren<Module>();
-    return slot.get();
+Module* ZELK_OtherAddons::Resolve(ZELK_ModuleSlot<Module>& slot) {
+    return slot.Resolve([this] { return Host().FindInChildren<Module>(); });
 }
 
 ZELK_Nos* ZELK_OtherAddons::Nos() { return Resolve(nos); }

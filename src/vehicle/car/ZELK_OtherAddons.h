@@ -1,6 +1,7 @@
 #pragma once
 
 #include "vehicle/base/ZELK_Component.h"
+#include "vehicle/base/ZELK_ModuleSlot.h"
 
 class ZELK_AI;
 class ZELK_BodyTilt;
@@ -32,19 +33,19 @@ public:
     ZELK_BodyTilt* BodyTilt();
 
     // The modules as they registered; the functions above look for those that are missing.
-    engine::Ref<ZELK_Nos> nos;
-    engine::Ref<ZELK_Visual_Dashboard> dashboard;
-    engine::Ref<ZELK_Exterior_Cameras> exteriorCameras;
-    engine::Ref<ZELK_Exhausts> exhausts;
-    engine::Ref<ZELK_AI> ai;
-    engine::Ref<ZELK_Recorder> recorder;
-    engine::Ref<ZELK_TrailerAttacher> trailAttacher;
-    engine::Ref<ZELK_Limiter> limiter;
-    engine::Ref<ZELK_WheelBlur> wheelBlur;
-    engine::Ref<ZELK_FuelTank> fuelTank;
-    engine::Ref<ZELK_BodyTilt> bodyTilt;
+    ZELK_ModuleSlot<ZELK_Nos> nos;
+    ZELK_ModuleSlot<ZELK_Visual_Dashboard> dashboard;
+    ZELK_ModuleSlot<ZELK_Exterior_Cameras> exteriorCameras;
+    ZELK_ModuleSlot<ZELK_Exhausts> exhausts;
+    ZELK_ModuleSlot<ZELK_AI> ai;
+    ZELK_ModuleSlot<ZELK_Recorder> recorder;
+    ZELK_ModuleSlot<ZELK_TrailerAttacher> trailAttacher;
+    ZELK_ModuleSlot<ZELK_Limiter> limiter;
+    ZELK_ModuleSlot<ZELK_WheelBlur> wheelBlur;
+    ZELK_ModuleSlot<ZELK_FuelTank> fuelTank;
+    ZELK_ModuleSlot<ZELK_BodyTilt> bodyTilt;
 
 private:
     template <class Module>
-    Module* Resolve(engine::Ref<Module>& slot);
+    Module* Resolve(ZELK_ModuleSlot<Module>& slot);
 };

@@ -270,8 +270,13 @@ TEST(Queries, CastsPassThroughTheIgnoredBody) {
     EXPECT_NEAR(hits[0].distance, 2.9f, 1e-5f);
     EXPECT_EQ(Physics::BoxCastAll({.center = {0, 3, 0}, .half = Vector3(0.1f), .direction = -kUp, .length = 5, .ignored = &crate}, hits),
               1);
-    EXPECT_TRUE(Physics::BoxTouches({.center = {0, 1.05f, 0}, .half = Vector3(0.1f)}));
-    EXPECT_FALSE(Physics::BoxTouches({.center = {0, 1.05f, 0}, .half = Vector3(0.1f), .ignored = &crate}));
+    const BoxCast onCrate{.center = {0, 1.05f, 0}, .half = Vector3(0.1f)};
+    std::vector<BoxCast> boxes(10, onCrate);
+    boxes[1].ignored = boxes[8].ignored = &crate;
+    boxes[2].center.y += 1;
+    std::array<bool, 10> touching;
+    Physics::BoxesTouch(boxes, touching);
+    EXPECT_EQ(touching, (std::array{true, false, false, true, true, true, true, true, false, true}));
 }
 
 TEST(Queries, FindNothingWithValuesThatAreNoNumbers) {

@@ -9,9 +9,6 @@ namespace {
 
 // A sphere that slides along a surface at less than this slope does not run into it: a wheel beside a wall stays on its road.
 constexpr float kBrushing = 1e-3f;
-constexpr float kRounding = 1e-5f;  // m
-
-Vector3 Absolute(Vector3 v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
 
 }
 
@@ -81,7 +78,7 @@ void SphereSweep::AddNear(const Triangle& triangle, const PlaneContact<float>& c
     }
 
     // A ray has no edge test to fall back on, so faces overlap by a hair for it.
-    if (distance >= 0 && beside <= (radius > 0 ? 0 : kRounding)) {
+    if (distance >= 0 && beside <= (radius > 0 ? 0 : kSweepRounding)) {
         const Vector3 foot = (origin - triangle.corner) + direction * distance - triangle.normal * radius;
         nearest.Improve({distance, 0, triangle.corner + foot, triangle.normal, triangle.face, true});
         return;
@@ -95,11 +92,8 @@ void SphereSweep::AddNear(const Triangle& triangle, const PlaneContact<float>& c
 void SphereSweep::FinishEdges() {
     for (int i = 0; i < openCount; ++i) {
         const auto& [triangle, distance, approach, beside] = open[i];
-        const float rest = nearest.distance - distance + kRounding;
-        if (rest < 0) continue;
-        // On the rest of the way the sphere cuts a growing disc out of the plane. It has to reach the triangle.
-        const float gap = beside - rest * std::sqrt(1 - approach * approach), depth = std::min(rest * approach, radius);
-        if (gap > 0 && gap * gap > depth * (2 * radius - depth)) continue;
+        const float rest = nearest.distance - distance + kSweepRounding;
+        if (rest < 0 || FallsShort(rest, approach, beside, radius)) continue;
         AddEdge(triangle->corner, triangle->edge1, distance, triangle->face);
         AddEdge(triangle->corner, triangle->edge2, distance, triangle->face);
         AddEdge(triangle->corner + triangle->edge1, triangle->edge2 - triangle->edge1, distance, triangle->face);
@@ -121,7 +115,7 @@ void SphereSweep::AddEdge(Vector3 start, Vector3 edge, float from, int face, flo
         const float root = b * b - a * c;
         if (root < 0 || (b >= 0 && c > 0)) return;
         // Most edges would only be met beyond what was found already; that shows without a division.
-        const float rest = nearest.distance - from + kRounding;
+        const float rest = nearest.distance - from + kSweepRounding;
         if (a * rest < -b && (a * rest + 2 * b) * rest + c > 0) return;
         t = (-b - std::sqrt(root)) / a;
         along = (me + t * de) / ee;
@@ -135,7 +129,7 @@ void SphereSweep::AddEdge(Vector3 start, Vector3 edge, float from, int face, flo
         if (root < 0) return;
         t = -b - std::sqrt(root);
     }
-    if (t < -kRounding) return;  // it was passed before the start
+    if (t < -kSweepRounding) return;  // it was passed before the start
 
     const float distance = from + std::max(t, 0.0f);
     const Vector3 axisPoint = start + edge * along;
@@ -217,13 +211,6 @@ void SphereSweep::AddCapsule(float thickness, float half) {
     AddEdge(start, edge, from, -1, thickness);
 }
 
-BoxSweep::BoxSweep(Vector3 center, Quaternion rotation, Vector3 half, Vector3 direction, float length)
-    : center(center), direction(direction), half(half), axes{rotation * kRight, rotation * kUp, rotation * kForward} {
-    nearest.distance = length;
-}
-
-Vector3 BoxSweep::Extent() const { return Absolute(axes[0]) * half.x + Absolute(axes[1]) * half.y + Absolute(axes[2]) * half.z; }
-
 // Separating axes over time: on each axis the shadows overlap during an interval. The latest entry is the contact, its axis the normal.
 bool BoxSweep::Meets(const Triangle& triangle, float& enter, Vector3& normal) const {
     const Vector3 a = triangle.corner - center, b = a + triangle.edge1, c = a + triangle.edge2;
@@ -239,7 +226,7 @@ bool BoxSweep::Meets(const Triangle& triangle, float& enter, Vector3& normal) co
         if (std::abs(speed) < 1e-6f) return low > 0 || high < 0;
 
         const float in = (speed > 0 ? low : high) / speed;
-        if (in > enter + kRounding) normal = speed > 0 ? -axis : axis;  // on a tie the earlier axis stays
+        if (in > enter + kSweepRounding) normal = speed > 0 ? -axis : axis;  // on a tie the earlier axis stays
         enter = std::max(enter, in);
         exit = std::min(exit, (speed > 0 ? high : low) / speed);
         return enter > exit || exit < 0;
@@ -326,7 +313,7 @@ void BoxSweep::AddCapsule(float thickness, float capsuleHalf) {
         Vector3 onBox, onSegment;
         const float gap = GapToSegment(center + direction * distance, start, edge, onBox, onSegment);
         const Vector3 normal = gap > 0 ? (onBox - onSegment) / gap : -direction;
-        if (gap - thickness < kRounding) {
+        if (gap - thickness < kSweepRounding) {
             nearest.Improve({distance, 0, onSegment + normal * thickness, normal, -1, true});
             return;
         }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <limits>
 
 #include "engine/math/Lanes.h"
@@ -9,7 +10,11 @@
 
 namespace engine {
 
-struct Triangle {
+inline constexpr float kSweepRounding = 1e-5f;  // m
+
+inline Vector3 Absolute(Vector3 v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
+
+struct alignas(64) Triangle {
     Vector3 corner, edge1, edge2;  // the edges start at the corner
     Vector3 normal;                // of length 1, toward the front; zero without an area
     Vector3 inverseEdges;          // 1 / length: of edge1, edge2 and the one between their ends
@@ -56,6 +61,13 @@ PlaneContact<F> MeetPlane(const Triangle& triangle, const Sides& sides, const F*
     for (int i = 0; i < 3; ++i) foot[i] = foot[i] + direction[i] * contact.distance - triangle.normal[i] * radius;
     contact.beside = Max(Max(dot(sides.side1, foot), dot(sides.side2, foot)), dot(sides.side3, foot) - sides.far);
     return contact;
+}
+
+// On the rest of its way beyond the plane a sphere cuts a growing disc out of it. True: that stays short of the triangle.
+template <class F>
+auto FallsShort(F rest, F approach, F beside, F radius) {
+    const F gap = beside - rest * Sqrt(1 - approach * approach), depth = Min(rest * approach, radius);
+    return (gap > 0) & (gap * gap > depth * (2 * radius - depth));
 }
 
 // Where something that moves meets a surface. While nothing was found, the distance is the limit.
@@ -124,7 +136,10 @@ private:
 // A turned box on its way along a straight line. With direction 0 it stands still and only Touches makes sense.
 class BoxSweep {
 public:
-    BoxSweep(Vector3 center, Quaternion rotation, Vector3 half, Vector3 direction = {}, float length = 0);
+    BoxSweep(Vector3 center, Quaternion rotation, Vector3 half, Vector3 direction = {}, float length = 0)
+        : center(center), direction(direction), half(half), axes{rotation * kRight, rotation * kUp, rotation * kForward} {
+        nearest.distance = length;
+    }
 
     void Add(const Triangle& triangle);
     void AddInside();  // its middle starts inside a solid
@@ -132,7 +147,9 @@ public:
 
     bool Touches(const Triangle& triangle) const;  // from either side
     bool TouchesCapsule(float thickness, float half) const;
-    Vector3 Extent() const;  // half sizes of the bounding box around it
+    Vector3 Extent() const {  // half sizes of the bounding box around it
+        return Absolute(axes[0]) * half.x + Absolute(axes[1]) * half.y + Absolute(axes[2]) * half.z;
+    }
 
     Vector3 center, direction;
     SweepHit nearest;

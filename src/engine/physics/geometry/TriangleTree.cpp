@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
+
+#include "engine/core/Prefetch.h"
 
 namespace engine {
 
@@ -10,6 +13,7 @@ namespace {
 
 constexpr int kBins = 16;
 constexpr int kLeafSize = 2;
+constexpr std::size_t kUsualSearches = 1024, kUsualTriangles = 256;  // room from the start, so that a drive does not allocate
 
 // Half the surface area of a box: the heuristic's measure of how often a ray enters it.
 float AreaOf(const Box& box) {
@@ -133,6 +137,44 @@ TriangleTree::TriangleTree(std::span<const Vector3> vertices, std::span<const st
                 node.high[axis][child] = box.high[axis];
             }
             node.child[child] = link;
+        }
+    }
+}
+
+const TriangleTree::Node& TriangleTree::LowestNodeAround(const Box& box) const {
+    for (const Node* node = nodes.data();;) {
+        const unsigned mask = Mask(node->Touching(box));
+        if (!std::has_single_bit(mask) || node->child[std::countr_zero(mask)] < 0) return *node;
+        node = &nodes[node->child[std::countr_zero(mask)]];
+    }
+}
+
+// Breadth first and for all boxes together, so that what one search waits for comes from memory while the others go on.
+void TriangleTree::FindNear(std::span<const Box> boxes, std::span<Found> found) const {
+    struct Search {
+        const Node* node;
+        std::size_t box;
+    };
+    Box all;
+    for (std::size_t box = 0; box < boxes.size(); ++box) {
+        found[box].clear();
+        found[box].reserve(kUsualTriangles);
+        all.Include(boxes[box]);
+    }
+    if (nodes.empty()) return;
+
+    static thread_local std::vector<Search> queue;
+    queue.clear();
+    queue.reserve(kUsualSearches);
+    const Node& start = LowestNodeAround(all);
+    for (std::size_t box = 0; box < boxes.size(); ++box) queue.push_back({&start, box});
+    for (std::size_t next = 0; next < queue.size(); ++next) {
+        const auto [node, box] = queue[next];
+        for (unsigned mask = Mask(node->Touching(boxes[box])); mask; mask &= mask - 1) {
+            const std::int32_t child = node->child[std::countr_zero(mask)];
+            if (child >= 0) queue.push_back({Prefetch(&nodes[child]), box});
+            else
+                for (const Triangle& triangle : Leaf(child)) found[box].push_back(Prefetch(&triangle));
         }
     }
 }

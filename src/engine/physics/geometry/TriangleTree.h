@@ -23,6 +23,10 @@ public:
     template <class Visit>
     void EachNear(const Box& box, Visit visit) const;
 
+    // The same for several boxes, each with its list.
+    using Found = std::vector<const Triangle*>;
+    void FindNear(std::span<const Box> boxes, std::span<Found> found) const;
+
     // All triangles that something of this half size may touch on its straight way; limit is read again and again.
     template <class Visit>
     void EachAlong(Vector3 origin, Vector3 direction, Vector3 half, const float& limit, Visit visit) const;
@@ -31,12 +35,19 @@ private:
     struct alignas(64) Node {
         Floats low[3], high[3];  // bounding boxes, one lane per child
         std::int32_t child[4];   // a node, or ~(first triangle * 4 + count); unused: an empty leaf in an inverted box
+
+        Flags Touching(const Box& box) const {
+            return (low[0] <= box.high[0]) & (high[0] >= box.low[0]) & (low[1] <= box.high[1]) & (high[1] >= box.low[1]) &
+                   (low[2] <= box.high[2]) & (high[2] >= box.low[2]);
+        }
     };
     struct Range;
 
     static constexpr int kFairDepth = 24;  // below, groups are halved: so 40 levels are the most
     static constexpr int kWaiting = 128;   // depth of the traversal stack: three nodes per level
 
+    std::span<const Triangle> Leaf(std::int32_t child) const { return Triangles().subspan(~child >> 2, ~child & 3); }
+    const Node& LowestNodeAround(const Box& box) const;  // all that touches the box lies below it
     template <class Hits, class Visit>
     void Walk(Hits hits, Visit visit) const;
 
@@ -59,22 +70,15 @@ void TriangleTree::Walk(Hits hits, Visit visit) const {
                 waiting[count++] = child;
                 continue;
             }
-            const std::int32_t leaf = ~child;
-            for (int i = leaf / 4, end = i + leaf % 4; i < end; ++i)
-                if (!visit(triangles[i])) return;
+            for (const Triangle& triangle : Leaf(child))
+                if (!visit(triangle)) return;
         }
     }
 }
 
 template <class Visit>
 void TriangleTree::EachNear(const Box& box, Visit visit) const {
-    const Vector3 from = box.Low(), to = box.High();
-    Walk(
-        [&](const Node& node) {
-            return (node.low[0] <= to.x) & (node.high[0] >= from.x) & (node.low[1] <= to.y) & (node.high[1] >= from.y) &
-                   (node.low[2] <= to.z) & (node.high[2] >= from.z);
-        },
-        visit);
+    Walk([box](const Node& node) { return node.Touching(box); }, visit);
 }
 
 template <class Visit>

@@ -78,6 +78,8 @@ public:
 private:
     void saveKinematicState(btScalar) override {}  // their velocity is set with their pose
 
+    void createPredictiveContacts(btScalar) override {}  // MotionClamping stops what is fast
+
     void solveConstraints(btContactSolverInfo& info) override {
         contacts.Filter(dispatcher);
         btDiscreteDynamicsWorld::solveConstraints(info);
