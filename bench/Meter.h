@@ -11,6 +11,12 @@
 #include "engine/core/Allocations.h"
 #include "engine/math/Scalar.h"
 
+inline double ProcessorMs() {  // of this thread
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
+}
+
 // Times laps in rounds, and keeps the round with the lowest mean.
 class Meter {
 public:
@@ -42,12 +48,6 @@ public:
     }
 
 private:
-    static double ProcessorMs() {
-        timespec now;
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-        return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
-    }
-
     struct Round {
         int laps = 0;
         double totalMs = 0, worstMs = 0;

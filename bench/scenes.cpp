@@ -1,4 +1,5 @@
-// What the way through the menu costs, without drawing: opening each scene, its frames, a swap of vehicles, and memory.
+// What the way through the menu costs, without drawing: opening each scene, a swap of vehicles, and memory.
+// The frames of each scene are in picture.cpp.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -67,13 +68,6 @@ void FirstOpen(benchmark::State& state) {
     for (auto _ : state) program.Play(0);
 }
 
-void Frame(benchmark::State& state, int card) {
-    Program program;
-    program.Play(card);
-    program.Run(kSettling);
-    for (auto _ : state) program.Run(1);
-}
-
 // With the frame that follows it
 void Swap(benchmark::State& state) {
     Program program(content::kFreeDrive);
@@ -121,10 +115,7 @@ int main(int argc, char** argv) {
     };
     add("Menu", 1, &Menu);
     add("FirstOpen", 1, &FirstOpen);
-    for (int card = 0; card < std::ssize(content::Cards()); ++card) {
-        add("Open/" + content::Cards()[card].title, 3, &Open, card);
-        add("Frame/" + content::Cards()[card].title, 300, &Frame, card);
-    }
+    for (int card = 0; card < std::ssize(content::Cards()); ++card) add("Open/" + content::Cards()[card].title, 3, &Open, card);
     add("Swap", 12, &Swap);
     add("Rounds", argc > 1 ? std::max(std::atoi(argv[1]), 1) : 50, &Rounds);
     benchmark::RunSpecifiedBenchmarks();

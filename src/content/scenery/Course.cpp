@@ -53,7 +53,11 @@ Course& Course::At(Vector3 ground, Vector3 forward) {
     return *this;
 }
 
-void Course::Finish() { batch.Finish(root); }
+void Course::Finish() {
+    batch.Finish(root);
+    crowd.castsShadow = false;
+    crowd.Finish(root);
+}
 
 // Paint
 
@@ -182,13 +186,14 @@ Course& Course::Grandstand(float width, int rows) {
     constexpr Color kShirts[]{kRed, kBlue, kYellow, kWhite, kGreen, kOrange, kBlack};
     constexpr Color kFaces[]{{0.87f, 0.68f, 0.55f, 1}, {0.66f, 0.46f, 0.33f, 1}, {0.42f, 0.28f, 0.20f, 1}};
     std::minstd_rand chance(static_cast<unsigned>(RoundToInt(std::abs(place.x + 3 * place.z))) + 1);
+    crowd.StandAt(place, turn);
     for (int row = 0; row < rows; ++row) {
         const float top = kFirst + kRise * static_cast<float>(row), z = kTread * (static_cast<float>(row) + 0.5f);
         Block({0, top / 2, z}, {width, top, kTread}, kConcrete);
         for (float x = (kSeat - width) / 2; x < (width - kSeat) / 2; x += kSeat) {
             if (chance() % 4 == 0) continue;
-            batch.Box({x, top + 0.3f, z}, {0.46f, 0.6f, 0.3f}, kShirts[chance() % std::size(kShirts)]);
-            batch.Box({x, top + 0.73f, z}, Vector3(0.22f), kFaces[chance() % std::size(kFaces)]);
+            crowd.Box({x, top + 0.3f, z}, {0.46f, 0.6f, 0.3f}, kShirts[chance() % std::size(kShirts)]);
+            crowd.Box({x, top + 0.73f, z}, Vector3(0.22f), kFaces[chance() % std::size(kFaces)]);
         }
     }
     const float depth = kTread * static_cast<float>(rows), roof = kFirst + kRise * static_cast<float>(rows) + kHeadroom;

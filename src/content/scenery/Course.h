@@ -68,6 +68,7 @@ private:
     void Inscribe(Vector3 center, engine::Quaternion facing, std::string_view words, float height, Color color);
 
     engine::SceneObject& root;
+    StaticBatch crowd;  // under its roof it needs no shadows, which would double its many triangles
     Vector3 place;
     engine::Quaternion turn;
 };

@@ -7,14 +7,17 @@
 
 #include "content/materials/SceneMaterials.h"
 #include "content/scenery/ColoredMesh.h"
+#include "content/scenery/FarLevel.h"
 #include "content/scenery/RoadLine.h"
 #include "content/settings/Grounds.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Noise.h"
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
+#include "engine/render/Simplifier.h"
 
 using engine::Clamp01;
 using engine::Color;
@@ -28,6 +31,7 @@ namespace {
 constexpr float kCell = 5;                        // m, of the ground
 constexpr int kCellsPerPiece = 30;                // of the look, so that what lies behind the eye is not drawn
 constexpr float kFarCell = 50, kFarReach = 1500;  // m, of the horizon
+constexpr float kThinnedFrom = 130;  // m from a piece
 
 // -1..1; larger hills carry smaller ones.
 float Hills(Vector2 place, float length) {
@@ -53,6 +57,14 @@ using HeightAt = std::function<float(int x, int z)>;
 using ColorAt = std::function<Color(Vector2 place, float height, float steepness)>;
 using Shown = std::function<bool(int x, int z)>;
 
+// Never so far off that it would cover the road. Without its colours, each of which would count as a seam.
+std::shared_ptr<engine::Mesh> Thinned(content::ColoredMesh mesh) {
+    constexpr float kError = 0.2f, kLongestEdge = 22;  // m
+    const auto shape = content::ColoredMesh{.positions = mesh.positions, .triangles = mesh.triangles}.Finish();
+    mesh.triangles = engine::Simplifier(*shape).Reduce(kError, kLongestEdge).front();
+    return mesh.Finish();
+}
+
 // Normals come from the heights around each corner, so that pieces join without a seam.
 void Show(engine::SceneObject& host, const Grid& grid, const HeightAt& height, const ColorAt& color, const Shown& shown) {
     content::ColoredMesh mesh;
@@ -75,6 +87,7 @@ void Show(engine::SceneObject& host, const Grid& grid, const HeightAt& height, c
     visual.mesh = mesh.Finish();
     visual.materials = {content::SceneMaterials::Land()};
     visual.castsShadow = false;
+    if (grid.cell == kCell && engine::Graphics::HasDevice()) content::AddFarLevel(visual, Thinned(mesh), kThinnedFrom);
 }
 
 }

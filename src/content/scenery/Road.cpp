@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "content/materials/SceneMaterials.h"
+#include "content/scenery/FarLevel.h"
 #include "content/scenery/Land.h"
 #include "content/scenery/RoadLine.h"
 #include "content/scenery/Scenery.h"
@@ -14,6 +15,8 @@
 using namespace engine;
 
 namespace {
+
+constexpr float kFarStride = 3, kFarFrom = 130;  // rows of which one is kept, from so many m on
 
 using ColorAt = std::function<Color(Vector3 place, float along)>;
 
@@ -28,14 +31,19 @@ void AddStrip(SceneObject& scene, const content::RoadLine& road, content::Stretc
     constexpr int kPieces = 14;  // so that what lies behind the eye is not drawn
     const auto cut = [&](int piece) { return stretch.from + (stretch.to - stretch.from) * static_cast<float>(piece) / kPieces; };
     for (int i = 0; i < kPieces; ++i) {
+        const auto sweep = [&](float stride) {
+            const std::shared_ptr<Mesh> mesh = road.Sweep(profile, cut(i), cut(i + 1), stride);
+            std::vector<Color> colors;
+            for (std::size_t corner = 0; corner < mesh->Positions().size(); ++corner)
+                colors.push_back(color(mesh->Positions()[corner], mesh->Uvs()[corner].y));
+            mesh->SetColors(colors);
+            return mesh;
+        };
         auto& visual = strip.AddChild("Piece").Add<MeshVisual>();
-        visual.mesh = road.Sweep(profile, cut(i), cut(i + 1));
-        std::vector<Color> colors;
-        for (std::size_t corner = 0; corner < visual.mesh->Positions().size(); ++corner)
-            colors.push_back(color(visual.mesh->Positions()[corner], visual.mesh->Uvs()[corner].y));
-        visual.mesh->SetColors(colors);
+        visual.mesh = sweep(1);
         visual.materials = {look};
         visual.castsShadow = false;
+        content::AddFarLevel(visual, sweep(kFarStride), kFarFrom);
     }
 }
 

@@ -75,12 +75,12 @@ float content::RoadLine::NearestTo(Vector3 point) const {
     return step * static_cast<float>(std::ranges::min_element(places, {}, away) - places.begin());
 }
 
-std::shared_ptr<engine::Mesh> content::RoadLine::Sweep(std::span<const Vector2> profile, float from, float to) const {
+std::shared_ptr<engine::Mesh> content::RoadLine::Sweep(std::span<const Vector2> profile, float from, float to, float stride) const {
     std::vector<Vector3> positions;
     std::vector<Vector2> uvs;
     std::vector<std::uint32_t> triangles;
     const auto width = static_cast<std::uint32_t>(profile.size());
-    const auto rows = static_cast<std::uint32_t>(std::max(1.0f, std::round((to - from) / step)));
+    const auto rows = static_cast<std::uint32_t>(std::max(1.0f, std::round((to - from) / (stride * step))));
     for (std::uint32_t row = 0; row <= rows; ++row) {
         const float along = from + (to - from) * static_cast<float>(row) / static_cast<float>(rows);
         const RoadSample place = At(along);

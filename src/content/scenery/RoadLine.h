@@ -28,8 +28,8 @@ public:
     float NearestTo(engine::Vector3 point) const;  // m from its start, to a metre; seen from above
 
     // Draws a profile along the road. Its points run from left to right, x metres beside the middle and y above it,
-    // so that the upper side is the front. Texture coordinates are metres: across, and along.
-    std::shared_ptr<engine::Mesh> Sweep(std::span<const engine::Vector2> profile, float from, float to) const;
+    // so that the upper side is the front. Texture coordinates are metres: across, and along. A stride above 1 leaves out rows.
+    std::shared_ptr<engine::Mesh> Sweep(std::span<const engine::Vector2> profile, float from, float to, float stride = 1) const;
 
 private:
     std::vector<RoadSample> places;  // one every step, the first once more at the end

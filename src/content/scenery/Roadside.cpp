@@ -3,6 +3,7 @@
 #include <array>
 
 #include "content/materials/SceneMaterials.h"
+#include "content/scenery/FarLevel.h"
 #include "content/scenery/Land.h"
 #include "content/scenery/RoadLine.h"
 #include "content/scenery/Scenery.h"
@@ -34,9 +35,15 @@ void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::Roa
     for (const Vector2& point : face) profile.emplace_back(side * kRailPlace + point.x + 0.02f, 1.2f - point.y);
 
     SceneObject& rail = scene.AddChild("Rail");
-    auto& visual = rail.Add<engine::MeshVisual>();
-    visual.mesh = road.Sweep(profile, from, to);
-    visual.materials = {content::SceneMaterials::Steel()};
+    const Vector2 flat[]{profile.front(), profile[std::size(face) - 1], profile.back()};
+    constexpr float kPiece = 70, kFlatFrom = 60;  // m
+    for (float along = from; along < to; along += kPiece) {
+        const float end = std::min(along + kPiece, to);
+        auto& visual = rail.AddChild("Piece").Add<engine::MeshVisual>();
+        visual.mesh = road.Sweep(profile, along, end);
+        visual.materials = {content::SceneMaterials::Steel()};
+        content::AddFarLevel(visual, road.Sweep(flat, along, end, 2), kFlatFrom);
+    }
 
     constexpr float kPosts = 4, kLength = 8;  // m
     for (float along = from; along < to; along += kPosts) {

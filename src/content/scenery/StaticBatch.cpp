@@ -5,9 +5,9 @@
 #include <numbers>
 
 #include "content/materials/SceneMaterials.h"
+#include "content/scenery/FarLevel.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Noise.h"
-#include "engine/render/DetailLevels.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
 
@@ -18,6 +18,20 @@ using engine::Vector3;
 namespace {
 
 constexpr float kPiece = 120;  // m
+
+constexpr float kSpeck = 0.03f;           // m²: a triangle of a letter, a slat or a spectator's head
+constexpr float kSpecksUnseenFrom = 180;  // m, where that is half a pixel
+constexpr std::size_t kLeastSaving = 200;  // triangles
+
+content::ColoredMesh WithoutSpecks(const content::ColoredMesh& mesh) {
+    content::ColoredMesh far = mesh;
+    far.triangles.clear();
+    for (auto corner = mesh.triangles.begin(); corner != mesh.triangles.end(); corner += 3) {
+        const Vector3 a = mesh.positions[corner[0]], b = mesh.positions[corner[1]], c = mesh.positions[corner[2]];
+        if (glm::length(glm::cross(b - a, c - a)) / 2 > kSpeck) far.triangles.insert(far.triangles.end(), corner, corner + 3);
+    }
+    return far;
+}
 
 }
 
@@ -82,21 +96,17 @@ void content::StaticBatch::Round(std::span<const Vector2> profile, int sides, Co
     }
 }
 
-engine::MeshVisual& content::StaticBatch::Piece::Show(engine::SceneObject& parent) const {
-    auto& visual = parent.AddChild("Things").Add<engine::MeshVisual>();
-    visual.mesh = Finish();
-    visual.materials = {SceneMaterials::VertexColored()};
-    return visual;
-}
-
-void content::StaticBatch::Finish(engine::SceneObject& parent, const StaticBatch* simpler) const {
-    constexpr float kNear = 1;  // of the picture's height, filled by a piece
+void content::StaticBatch::Finish(engine::SceneObject& parent, std::initializer_list<Simpler> simpler) const {
     for (const auto& [where, made] : pieces) {
-        engine::MeshVisual& visual = made.Show(parent);
-        if (!simpler) continue;
-        const auto far = simpler->pieces.find(where);
-        if (far == simpler->pieces.end()) continue;
-        auto& levels = visual.Host().Add<engine::DetailLevels>();
-        levels.levels = {{kNear, {&visual}}, {0, {&far->second.Show(parent)}}};
+        auto& visual = parent.AddChild("Things").Add<engine::MeshVisual>();
+        visual.mesh = made.Finish();
+        visual.materials = {SceneMaterials::VertexColored()};
+        visual.castsShadow = castsShadow;
+        for (const Simpler& level : simpler)
+            if (const auto far = level.batch.pieces.find(where); far != level.batch.pieces.end())
+                AddFarLevel(visual, far->second.Finish(), level.from);
+        if (simpler.size() > 0) continue;
+        if (const ColoredMesh far = WithoutSpecks(made); far.triangles.size() + 3 * kLeastSaving < made.triangles.size())
+            AddFarLevel(visual, far.Finish(), kSpecksUnseenFrom);
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <map>
 #include <span>
 #include <utility>
@@ -8,7 +9,6 @@
 #include "content/scenery/Pattern.h"
 
 namespace engine {
-class MeshVisual;
 class SceneObject;
 }
 
@@ -28,17 +28,20 @@ public:
     // Turns a profile about the upright axis: x is the radius, y the height, from the top down. Roughness, 0..1, makes leaves of it.
     void Round(std::span<const engine::Vector2> profile, int sides, engine::Color top, engine::Color bottom, float roughness = 0);
 
-    // With another, simpler collection, each piece is drawn from that one when it is far away.
-    void Finish(engine::SceneObject& parent, const StaticBatch* simpler = nullptr) const;
+    // With simpler collections, each piece is drawn from one of those when it is far away. Without, it loses its specks.
+    struct Simpler {
+        const StaticBatch& batch;
+        float from;  // m
+    };
+    void Finish(engine::SceneObject& parent, std::initializer_list<Simpler> simpler = {}) const;
+
+    bool castsShadow = true;
 
 private:
-    struct Piece : ColoredMesh {
-        engine::MeshVisual& Show(engine::SceneObject& parent) const;
-    };
     void Corner(engine::Vector3 position, engine::Vector3 normal, engine::Color color);
 
-    std::map<std::pair<int, int>, Piece> pieces;
-    Piece* piece = nullptr;
+    std::map<std::pair<int, int>, ColoredMesh> pieces;
+    ColoredMesh* piece = nullptr;
     engine::Vector3 place;
     engine::Quaternion turn;
     float scale = 1;

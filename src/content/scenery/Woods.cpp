@@ -23,6 +23,9 @@ namespace {
 constexpr Color Leaves(float red, float green, float blue) { return With(content::Pattern::Leaves, {red, green, blue}); }
 constexpr Color kBark{0.36f, 0.29f, 0.23f, 1};
 
+enum class Seen { Near, Far, Distant };
+constexpr float kFarFrom = 63, kDistantFrom = 280;  // m from a piece of the woods; at last a trunk is thinner than a pixel
+
 // Where a plant stands, and what sets it apart from others
 struct Spot {
     Vector3 place;
@@ -35,14 +38,14 @@ struct Spot {
     }
 };
 
-void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, bool simple) {
+void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, Seen seen) {
     constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.3f, -0.5f}};
     constexpr Vector2 crown[]{{0, 1.9f}, {1.3f, 1.4f}, {2, 0.2f}, {1.5f, -1}, {0, -1.5f}};
     constexpr Vector2 wholeCrown[]{{0, 7.3f}, {2.1f, 6.2f}, {3.1f, 3.9f}, {0, 2.1f}};
     const Color top = Mix(Leaves(0.38f, 0.50f, 0.20f), Leaves(0.52f, 0.52f, 0.22f), spot.tone), bottom = Leaves(0.13f, 0.21f, 0.09f);
     spot.Stand(batch);
-    batch.Round(trunk, simple ? 3 : 6, kBark, kBark);
-    if (simple) return batch.Round(wholeCrown, 5, top, bottom);
+    if (seen != Seen::Distant) batch.Round(trunk, seen == Seen::Far ? 3 : 6, kBark, kBark);
+    if (seen != Seen::Near) return batch.Round(wholeCrown, seen == Seen::Far ? 5 : 4, top, bottom);
     for (const Vector3& offset :
          {Vector3(0.1f, 5.5f, 0), Vector3(1.4f, 3.9f, 0.7f), Vector3(-1.3f, 4.1f, 0.5f), Vector3(-0.1f, 3.5f, -1.3f)}) {
         spot.Stand(batch, offset);
@@ -50,13 +53,15 @@ void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, bool simple) {
     }
 }
 
-void AddFir(content::StaticBatch& batch, const Spot& spot, bool simple) {
+void AddFir(content::StaticBatch& batch, const Spot& spot, Seen seen) {
     constexpr Vector2 trunk[]{{0.15f, 2}, {0.22f, -0.5f}};
     constexpr Vector2 whole[]{{0, 9.4f}, {2.1f, 1.3f}, {0, 1.5f}};
+    constexpr Vector2 distant[]{{0, 9.4f}, {2.2f, 0.6f}};
     const Color top = Mix(Leaves(0.25f, 0.38f, 0.20f), Leaves(0.20f, 0.34f, 0.23f), spot.tone), bottom = Leaves(0.09f, 0.17f, 0.11f);
     spot.Stand(batch);
-    batch.Round(trunk, simple ? 3 : 5, kBark, kBark);
-    if (simple) return batch.Round(whole, 5, top, bottom);
+    if (seen == Seen::Distant) return batch.Round(distant, 5, top, Mix(top, bottom, 0.5f));
+    batch.Round(trunk, seen == Seen::Far ? 3 : 5, kBark, kBark);
+    if (seen == Seen::Far) return batch.Round(whole, 5, top, bottom);
     for (int i = 0; i < 4; ++i) {
         const float low = 1.2f + 1.75f * static_cast<float>(i), width = 2.1f - 0.42f * static_cast<float>(i);
         const Vector2 skirt[]{{0, low + 3.1f}, {0.55f * width, low + 1.2f}, {width, low}, {0, low + 0.35f}};
@@ -64,11 +69,13 @@ void AddFir(content::StaticBatch& batch, const Spot& spot, bool simple) {
     }
 }
 
-void AddBush(content::StaticBatch& batch, const Spot& spot, bool simple) {
+void AddBush(content::StaticBatch& batch, const Spot& spot, Seen seen) {
     constexpr Vector2 leaves[]{{0, 1.5f}, {0.8f, 1.3f}, {1.2f, 0.7f}, {1, -0.2f}};
     const Color top = Mix(Leaves(0.36f, 0.46f, 0.20f), Leaves(0.48f, 0.48f, 0.24f), spot.tone);
+    const Color bottom = Leaves(0.15f, 0.23f, 0.10f);
     spot.Stand(batch);
-    batch.Round(leaves, simple ? 4 : 7, top, Leaves(0.15f, 0.23f, 0.10f), 0.8f);
+    if (seen == Seen::Distant) return batch.Round(std::array{leaves[0], leaves[2], leaves[3]}, 4, top, bottom);
+    batch.Round(leaves, seen == Seen::Near ? 7 : 4, top, bottom, 0.8f);
 }
 
 void AddTrunk(engine::SceneObject& parent, Vector3 ground) {
@@ -113,7 +120,7 @@ void AddBorder(engine::SceneObject& woods, content::StaticBatch& batch, const co
 }
 
 void content::AddTree(engine::SceneObject& parent, StaticBatch& batch, Vector3 ground, float scale) {
-    AddBroadleaf(batch, {.place = ground, .heading = 100 * ground.x, .scale = scale}, false);
+    AddBroadleaf(batch, {.place = ground, .heading = 100 * ground.x, .scale = scale}, Seen::Near);
     AddTrunk(parent, ground);
 }
 
@@ -121,7 +128,7 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land, std::span<c
     constexpr float kSpacing = 9, kClearing = 9;  // m
     const Vector2 half = land.Size() / 2.0f;
     engine::SceneObject& woods = scene.AddChild("Woods");
-    StaticBatch batch, simple;  // as seen from near and from afar
+    StaticBatch near, far, distant;
     std::minstd_rand numbers(7);
     const auto random = [&numbers] {
         return static_cast<float>(numbers() - numbers.min()) / static_cast<float>(numbers.max() - numbers.min());
@@ -143,11 +150,12 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land, std::span<c
                        fir = !bush && kind < 0.3f + 0.6f * engine::Noise(place.x / 140, place.y / 140 + 30);
             const Spot spot{{place.x, land.Height(place), place.y}, 360 * tone, 0.75f + 0.6f * size, tone};
             const auto add = bush ? AddBush : fir ? AddFir : AddBroadleaf;
-            add(simple, spot, true);
-            add(batch, spot, outside);
+            add(near, spot, outside ? Seen::Far : Seen::Near);
+            add(far, spot, Seen::Far);
+            add(distant, spot, Seen::Distant);
             if (!bush && !outside) AddTrunk(woods, spot.place);
         }
-    batch.Finish(woods, &simple);
+    near.Finish(woods, {{far, kFarFrom}, {distant, kDistantFrom}});
 
     StaticBatch hedge;
     AddBorder(woods, hedge, land);

@@ -45,6 +45,9 @@ const std::shared_ptr<Material>& FlareMaterial() {
     return material;
 }
 
+// Of the picture's height. By distance and not by depth, so that no level of detail changes when the eye only turns.
+float ShareOfAMetre(const View& view, float distance) { return view.HeightShare(view.eye + view.rotation * kForward * distance, 1); }
+
 template <class T>
 const T* Nearest(Vector3 eye, auto suits) {
     const T* nearest = nullptr;
@@ -137,7 +140,7 @@ void DrawList::ChooseDetailLevels() {
             for (const auto& level : levels)
                 for (const Ref<Visual>& visual : level.visuals)
                     if (visual && box.Empty()) box = visual->WorldBounds();
-            const float height = view.HeightShare(box.Center(), 2 * glm::length(box.Half()));
+            const float height = 2 * glm::length(box.Half()) * ShareOfAMetre(view, glm::distance(box.Center(), view.eye));
             chosen = 0;
             while (chosen < static_cast<int>(levels.size()) && height < levels[chosen].height) ++chosen;
         }
@@ -174,8 +177,7 @@ void DrawList::CollectVisuals(float meshError) {
         item.batch = visual->batched ? &visual->Host().Root() : nullptr;
 
         // A coarse level may stray by about a pixel in the picture, and by half a texel in the shadow map.
-        const Vector3 ahead = view.eye + view.rotation * kForward * std::sqrt(box.SquaredDistance(view.eye));
-        const float unseen = *visual->finestIn == number ? 0 : meshError / view.HeightShare(ahead, 1);
+        const float unseen = *visual->finestIn == number ? 0 : meshError / ShareOfAMetre(view, std::sqrt(box.SquaredDistance(view.eye)));
         const float scale = glm::length(Vector3(item.toEye[0]));
         Add(item, visual->materials,
             {.seen = inView ? item.mesh->CoarsestLevelWithin(unseen / scale) : -1,

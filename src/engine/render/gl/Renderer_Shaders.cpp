@@ -128,8 +128,9 @@ std::string FragmentStage(const Shader& shader, bool decal) {
 }
 
 GlHandle Renderer::Link(const std::string& name, const std::string& vertex, const std::string& fragment) {
-    const unsigned first = Compile(GL_VERTEX_SHADER, name, vertex);
-    const unsigned second = first ? Compile(GL_FRAGMENT_SHADER, name, fragment) : 0;
+    const std::string precision = IsAccelerated() ? "" : "#define mediump highp\n";  // in software, half precision is the slower
+    const unsigned first = Compile(GL_VERTEX_SHADER, name, precision + vertex);
+    const unsigned second = first ? Compile(GL_FRAGMENT_SHADER, name, precision + fragment) : 0;
     if (!second) {
         glDeleteShader(first);
         return {};

@@ -35,21 +35,21 @@ float Backscatter(vec3 n, vec3 l, float roughness) {
 }
 
 // Fresnel and geometry terms of image-based specular light, by the analytic fit of Karis (2014).
-vec3 EnvironmentBrdf(vec3 f0, float roughness, float nv) {
-    vec4 r = roughness * vec4(-1, -0.0275, -0.572, 0.022) + vec4(1, 0.0425, 1.04, -0.04);
-    float a = min(r.x * r.x, exp2(-9.28 * nv)) * r.x + r.y;
-    vec2 ab = vec2(-1.04, 1.04) * a + r.zw;
+mediump vec3 EnvironmentBrdf(mediump vec3 f0, mediump float roughness, mediump float nv) {
+    mediump vec4 r = roughness * vec4(-1, -0.0275, -0.572, 0.022) + vec4(1, 0.0425, 1.04, -0.04);
+    mediump float a = min(r.x * r.x, exp2(-9.28 * nv)) * r.x + r.y;
+    mediump vec2 ab = vec2(-1.04, 1.04) * a + r.zw;
     return f0 * ab.x + ab.y;
 }
 
 // Diffuse and specular light are kept apart, since glass shows all of the latter whatever its alpha.
 void Illuminate(Surface s, out vec3 diffuse, out vec3 specular) {
-    vec3 n = s.normal, color = Linear(s.color);
+    vec3 n = s.normal;
     float nv = max(dot(n, toEye), 0.001);
-    vec3 f0 = mix(vec3(0.04), color, s.metal), body = color * (1.0 - s.metal);
+    mediump vec3 color = Linear(s.color), f0 = mix(vec3(0.04), color, s.metal), body = color * (1.0 - s.metal);
 
     float share = SunShadow(normalize(meshNormal));
-    vec3 sunlight = Sunlight(daylight), sky = Ambient(n.y, daylight);
+    mediump vec3 sunlight = Sunlight(daylight), sky = Ambient(n.y, daylight);
     vec2 fromSun = DirectBrdf(n, toSun, s.roughness) * share;
     vec3 bounced = reflect(-toEye, n);
     diffuse = body * (sky + sunlight * fromSun.x);

@@ -25,7 +25,7 @@ float SunShadowAt(vec3 place) {
     vec2 texels = map.xy / shadowTexel + 0.5, corner = floor(texels), within = texels - corner;
     vec2 lowWeight = 3.0 - 2.0 * within, highWeight = 1.0 + 2.0 * within;
     vec2 low = (corner - 1.5 + (2.0 - within) / lowWeight) * shadowTexel, high = (corner + 0.5 + within / highWeight) * shadowTexel;
-    vec4 reads = vec4(texture(shadowMap, vec3(low, map.z)), texture(shadowMap, vec3(high.x, low.y, map.z)),
+    mediump vec4 reads = vec4(texture(shadowMap, vec3(low, map.z)), texture(shadowMap, vec3(high.x, low.y, map.z)),
                       texture(shadowMap, vec3(low.x, high.y, map.z)), texture(shadowMap, vec3(high, map.z)));
     vec2 across = vec2(lowWeight.x, highWeight.x);
     float lit = dot(reads, vec4(across * lowWeight.y, across * highWeight.y));
@@ -42,8 +42,8 @@ vec3 Sunlight(float daylight) { return sun * (kSunPower * daylight * daylight); 
 
 // From sky and ground, on a surface whose normal rises so much, -1..1.
 vec3 Ambient(float rise, float daylight) {
-    vec3 upper = Paler(mix(skyHorizon, skyAbove, 0.35), 0.45);
-    vec3 lower = skyBelow * (1.0 + 2.4 * Sunlight(daylight) * max(toSun.y, 0.0));      // the ground throws sunlight up
+    mediump vec3 upper = Paler(mix(skyHorizon, skyAbove, 0.35), 0.45);
+    mediump vec3 lower = skyBelow * (1.0 + 2.4 * Sunlight(daylight) * max(toSun.y, 0.0));      // the ground throws sunlight up
     return mix(shelterAmbient, mix(lower, upper, 0.5 + 0.5 * rise) * kSkyPower, daylight);
 }
 

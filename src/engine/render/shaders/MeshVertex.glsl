@@ -13,9 +13,9 @@ out vec3 objectPosition;
 out vec3 meshNormal;
 out vec4 meshTangent;
 out vec2 uv;
-out vec4 vertexColor;
+out mediump vec4 vertexColor;
 flat out int part;
-flat out float receivesShadow;
+flat out mediump float receivesShadow;
 void main() {
     part = int(inPart);
     vec4 object[3] = vec4[](objects[4 * part], objects[4 * part + 1], objects[4 * part + 2]);

@@ -34,7 +34,7 @@ float Dither() { return (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06
 // Thin fair-weather clouds on a flat ceiling that drifts with the wind.
 vec3 AddClouds(vec3 light, vec3 d, int octaves) {
     if (d.y <= 0.02) return light;
-    vec2 p = d.xz / (d.y + 0.08) * 1.4 + seconds * 0.004 + 50.0;
+    vec2 p = d.xz / (d.y + 0.08) * 1.4 + seconds * 0.004 + 131.0;      // where the day begins fair all round
     float sum = 0.0, share = 0.5;
     for (int i = 0; i < octaves; ++i) {
         sum += share * Noise(p);

@@ -1,11 +1,11 @@
 // Images, and text from a signed distance field (Green 2007).
 
 in vec2 uv;
-in vec4 color;
+in mediump vec4 color;
 flat in int image;
 uniform int distanceFields;     // a bit for each image
 layout(binding = 4) uniform sampler2D images[8];
-out vec4 result;
+out mediump vec4 result;
 
 vec4 Read(sampler2D from) {
     vec4 texel = texture(from, uv);

@@ -6,7 +6,7 @@ layout(location = 2) in vec4 inColor;
 layout(location = 3) in float inImage;
 uniform vec2 size;
 out vec2 uv;
-out vec4 color;
+out mediump vec4 color;
 flat out int image;
 void main() {
     image = int(inImage);

@@ -10,21 +10,21 @@ uniform vec4 decalBox[4];      // three rows from the eye to the decal's box; th
 #else
 in vec2 uv;
 #endif
-in vec4 vertexColor;
+in mediump vec4 vertexColor;
 flat in int part;           // of a merged mesh; else 0
-flat in float receivesShadow;
+flat in mediump float receivesShadow;
 layout(binding = 1) uniform usampler2D tileLightMasks;
 layout(binding = 2) uniform samplerCube probe;
-out vec4 result;
+out mediump vec4 result;
 
 struct Surface {
-    vec3 color;             // as it shall look in white light
-    float alpha;
-    float metal;            // 0..1
-    float roughness;        // 0..1
-    float shine;            // 0..1, share of the specular light; none for smoke
-    float clearCoat;             // 0..1, of lacquer above all
-    vec3 emission;              // light of its own
+    mediump vec3 color;         // as it shall look in white light
+    mediump float alpha;
+    mediump float metal;        // 0..1
+    mediump float roughness;    // 0..1
+    mediump float shine;        // 0..1, share of the specular light; none for smoke
+    mediump float clearCoat;    // 0..1, of lacquer above all
+    mediump vec3 emission;      // light of its own
     vec3 normal;
 };
 vec3 position;              // in the world, m
