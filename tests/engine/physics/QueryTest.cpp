@@ -124,7 +124,8 @@ TEST(Queries, BatchAndThreadsGiveTheSameBits) {
     PhysicsLoop loop;
     auto& ground = World::Create("Ground").Add<MeshCollider>();
     ground.mesh = Bumps(40);
-    ground.Host().SetPosition({-6, -1, -6});
+    ground.Host().SetPosition({-7.5f, -1.5f, 3.5f});
+    ground.Host().SetRotation(FromEuler({-10, 70, 5}));
     for (int i = 0; i < 60; ++i)
         AddBox("Box", {static_cast<float>(i % 8) - 4, 0.3f * static_cast<float>(i % 5), static_cast<float>(i) / 8 - 4}, Vector3(0.5f));
     auto& stone = World::Create("Stone").Add<MeshCollider>();
@@ -136,10 +137,10 @@ TEST(Queries, BatchAndThreadsGiveTheSameBits) {
     for (const SphereCast& fan : RandomCasts(400, 4, 5))  // like wheels: seven spheres side by side
         for (int i = 0; i < 7; ++i) {
             casts.push_back(fan);
-            casts.back().origin.x += 0.03f * static_cast<float>(i);
+            casts.back().origin.x += 0.1f * static_cast<float>(i);
         }
     std::vector<Hit> alone(casts.size()), batch(casts.size());
-    for (std::size_t i = 0; i < casts.size(); ++i) Physics::SphereCastBatch({&casts[i], 1}, {&alone[i], 1});
+    for (std::size_t i = 0; i < casts.size(); ++i) Physics::SphereCastAll(casts[i], {&alone[i], 1});  // shares nothing
     Physics::SphereCastBatch(casts, batch);
     EXPECT_EQ(std::memcmp(alone.data(), batch.data(), batch.size() * sizeof(Hit)), 0);
 
