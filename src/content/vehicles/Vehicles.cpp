@@ -307,6 +307,7 @@ VehicleSpec content::RecoveryTruck() {
                  {{0, 0.05f, 3.35f}, {2.3f, 0.6f, 0.3f}},          // bumper
                  {{0, 0.95f, 2.75f}, {1.9f, 1.1f, 1.3f}},          // bonnet
                  {{0, 1.3f, 1.3f}, {2.3f, 1.8f, 1.6f}},            // cab
+                 {{0, 0.12f, 0.55f}, {2.3f, 0.56f, 2.3f}},         // its foot and the tanks, where a car would meet it
                  {{0, 0.65f, -1.8f}, {2.3f, 0.4f, 4.4f}},          // bed
                  {{0, 1.5f, -2.8f}, {0.8f, 1.3f, 2.2f}}},          // boom
         .axles = {{.z = 2.4f, .halfTrack = 1, .steered = true, .driven = true, .antirollForce = 20000, .brakeTorque = 20000},
