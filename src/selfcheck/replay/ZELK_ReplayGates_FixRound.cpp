@@ -152,8 +152,10 @@ Routine SampleBrokenPart(ZELK_ReplayDirector& director, BrokenPart& part) {
         co_await NextPhysicsStep();
         ++part.samples;
         part.kinematicSteps += part.Kinematic();
-        if (!part.car) continue;
-        if (const auto drift = DriftFrom(*director.Buffer(), director.Playback()->Frame() + 1, part.slot, part.car->Rigid()->Position())) {
+        const std::int64_t frame = director.Playback()->Frame();
+        // It may have got its slot later than the replay was sought to: until then it is parked far away.
+        if (!part.car || part.slot < 0 || !director.Buffer()->Vehicle(frame, part.slot).Present()) continue;
+        if (const auto drift = DriftFrom(*director.Buffer(), frame + 1, part.slot, part.car->Rigid()->Position())) {
             ++part.driftCount;
             part.driftSum += *drift;
             part.driftMax = std::max(part.driftMax, *drift);
@@ -275,7 +277,8 @@ Routine ReplayCrash(ZELK_ReplayProbe& probe, Crash& crash) {
     SeekToFrame(*probe.director, crash.recordStart);
     co_await probe.RunReplaySteps(ListenToReplay(*probe.director, crash), kContacts, "the contact-effects replay physics step",
                                   kCrashTimeout);
-    co_await probe.WaitForReplayStep(kContacts, "the final contact-effects physics step");
+    // In a frame of several steps the last one has already run, and the replay has paused at its end.
+    if (Playing(*probe.director)) co_await probe.WaitForReplayStep(kContacts, "the final contact-effects physics step");
     crash.replaySounds += crash.counter.CountNewCrashSources();
     crash.reapplied = probe.director->Playback()->AppliedImpacts(crash.slot) - appliedBefore;
 }

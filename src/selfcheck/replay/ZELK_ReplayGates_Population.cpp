@@ -199,11 +199,17 @@ Routine SamplePropReplay(const ZELK_ReplayDirector& director, const Pillar& pill
     }
 }
 
+// Within the step itself: by the end of a long frame the push has come.
+Routine SampleBeforePush(const Pillar& pillar, PosingSeen& seen) {
+    co_await NextPhysicsStep();
+    co_await NextPhysicsStep();
+    seen.tiltAtPush = pillar.Tilt();
+}
+
 Routine WatchPosing(ZELK_ReplayProbe& probe, const Pillar& pillar, PosingSeen& seen) {
     constexpr int kFramesBeforePush = 4;
     SeekToFrame(*probe.director, pillar.pushFrame - kFramesBeforePush);
-    co_await WaitReplaySteps(probe, kPropPosing, 2, "the prop seek physics steps");
-    seen.tiltAtPush = pillar.Tilt();
+    co_await probe.RunReplaySteps(SampleBeforePush(pillar, seen), kPropPosing, "the prop seek physics steps", kPropReplayTimeout);
     seen.maxError = 0;
     co_await probe.RunReplaySteps(SamplePropReplay(*probe.director, pillar, seen), kPropPosing, "the prop replay physics step",
                                   kPropReplayTimeout);

@@ -8,7 +8,6 @@
 #include "content/scenes/checks/SelfCheck.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "damage/ZELK_Damage.h"
-#include "damage/ZELK_DamageMechanics.h"
 #include "engine/core/World.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "selfcheck/ZELK_LogWatch.h"
@@ -26,7 +25,9 @@ namespace {
 constexpr Vector3 kStart{20, 0, 20};                                 // m
 constexpr double kSettleTime = 1;                                    // s in which a new vehicle comes to rest and becomes the player's
 constexpr float kFineEdge = 0.04f;                                   // m; one damage snapshot of such a saloon takes more than a megabyte
-constexpr std::string_view kFleet = "prototype, ZELK_CompactSUV01";  // the off-roader, like the saloon, provokes every gate
+constexpr float kWearShare = 0.1f;                                   // of what a crash does to zones and wheels elsewhere
+constexpr float kLightestBlow = 5000;                                // N s that leave a mark
+constexpr std::string_view kFleet = "prototype, ZELK_CompactSUV01";  // the saloon and the off-roader
 
 using Call = std::function<void(ZELK_ReplayProbe&)>;
 
@@ -59,25 +60,25 @@ const std::vector<Entry> kEntries{
     {"RunSkidPacingExperimentAssistsOff", [](ZELK_ReplayProbe& probe) { probe.RunSkidPacingExperimentAssistsOff(true); }},
 };
 
-// A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls, stands level
-// and runs straight.
-class SturdyVehicles : public Component {
+// A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls, runs straight
+// and has health left to lose. Its lightest blows, a falling box and a parked saloon, must leave a mark even on the truck.
+class BenchToughness : public Component {
 public:
-    void OnCreate() override { ZELK_Events::OnZELKSpawned.Add(*this, &SturdyVehicles::Protect); }
+    void OnCreate() override { ZELK_Events::OnZELKSpawned.Add(*this, &BenchToughness::Apply); }
 
 private:
-    static void Protect(ZELK_CarController& car) {
-        if (!car.Damage()) return;
-        car.Damage()->wheelDamage = false;
-        auto* mechanics = car.Host().FindBelow<ZELK_DamageMechanics>(Inactive::Include);
-        if (!mechanics) mechanics = &car.Damage()->Host().AddChild("ZELK_DamageMechanics").Add<ZELK_DamageMechanics>();
-        mechanics->engineDamage = mechanics->fireDamage = mechanics->stagedDeflation = mechanics->steeringMisalignment = false;
+    static void Apply(ZELK_CarController& car) {
+        ZELK_Damage* const damage = car.Damage();
+        if (!damage) return;
+        damage->zoneDamageMultiplier *= kWearShare;
+        damage->wheelDamageMultiplier *= kWearShare;
+        damage->minimumCollisionImpulse = std::min(damage->minimumCollisionImpulse, kLightestBlow / ZELK_Damage::kImpulseUnit);
     }
 };
 
 // An empty floor, wide enough for all the drives of a run one after the other
 void BuildGround(SceneObject& scene) {
-    scene.AddChild("Sturdy Vehicles").Add<SturdyVehicles>();
+    scene.AddChild("Bench Toughness").Add<BenchToughness>();
     content::SceneKit::AddServices(scene);
     content::SceneKit::AddBlock(scene, {0, -0.5f, 0}, {2000, 1, 2000});
     content::AddDrivingCanvas(scene);
