@@ -103,9 +103,10 @@ private:
     };
 
     struct KeptMesh {
-        const void* owner;     // the root of a batch, or a mesh that is drawn alone
-        const Shader* shader;  // none: of the shadow map
-        std::uint32_t lastUse = 0;
+        const void* owner;          // the root of a batch, or a mesh that is drawn alone
+        const Shader* shader;       // none: of the shadow map
+        std::uint32_t lastUse = 0;  // number of the collection
+        double lastSeen = 0;        // s, unscaled
         MergedMesh merged;
     };
 
@@ -132,8 +133,7 @@ private:
     MergedMesh& FindMergedMesh(const void* owner, const Shader* shader);
     void DropUnusedMeshes();
 
-    std::uint32_t number = 0;       // of this collection, among those of all lists
-    std::uint32_t collections = 0;  // of this list
+    std::uint32_t number = 0;  // of this collection, among those of all lists
     Frustum planes;
     std::vector<LightCandidate> found;
     std::list<ParticleBatch> particleBatches;

@@ -240,6 +240,27 @@ TEST_F(Pictures, ABatchTakesFewDrawsAndLooksAsItsPartsDoWhateverBefallsThem) {
     EXPECT_TRUE(complaints.empty());
 }
 
+TEST_F(Pictures, LetGoOfABatchThatIsLongOutOfSightHoweverSeldomTheyAreTaken) {
+    SceneObject& root = World::Create("Root");
+    const auto material = Flat(kBlack);
+    for (MeshVisual* cube : {&Show(Mesh::Cube(), material), &Show(Mesh::Cube(), material)}) {
+        cube->Host().SetParent(&root);
+        cube->batched = true;
+    }
+    DrawList list;
+    const auto bytesFreedAfter = [&](float seconds) {
+        Time::frameLength = seconds;
+        app.RunFrame();
+        const std::int64_t before = Allocations::InUse();
+        list.Collect(camera->Viewpoint(), Graphics::Qualities().back());
+        return before - Allocations::InUse();
+    };
+    bytesFreedAfter(1);
+    root.SetActive(false);
+    EXPECT_LE(bytesFreedAfter(1), 0);
+    EXPECT_GT(bytesFreedAfter(60), 0);
+}
+
 TEST_F(Pictures, ShowDecalsOnlyInTheirBox) {
     Show(Mesh::Cube(), Flat({0, 1, 0, 1})).Host().SetLocalScale({20, 20, 1});  // a wall at 4.5 m
     auto& decal = World::Create("Decal").Add<Decal>();
