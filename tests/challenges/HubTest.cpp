@@ -1,7 +1,10 @@
 // From the menu into the scenes and home again.
 #include <gtest/gtest.h>
 
+#include "camera/ZELK_Camera.h"
+#include "camera/ZELK_ShowroomCamera.h"
 #include "challenges/demo/ZELK_CarSelectionExample.h"
+#include "challenges/demo/ZELK_CustomizationDemo.h"
 #include "challenges/demo/ZELK_DemoAIO.h"
 #include "challenges/demo/ZELK_UI_SceneSelector.h"
 #include "challenges/hub/WendmoorDemoHub.h"
@@ -14,13 +17,16 @@
 #include "damage/ZELK_Damage.h"
 #include "engine/audio/Audio.h"
 #include "engine/core/Preferences.h"
+#include "engine/core/Screen.h"
 #include "engine/core/Strings.h"
 #include "engine/core/Time.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/FadeGroup.h"
 #include "engine/ui/Text.h"
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 
 using namespace engine;
@@ -151,6 +157,60 @@ TEST(DemoMenu, LeadsToItsExamplesAndBackWithoutTheHub) {
     World::Create("Button").Add<ZELK_UI_SceneSelector>().OnClick();
     EXPECT_EQ(TestWorld::Logged("there is no scene"), 1);
     EXPECT_EQ(TestWorld::Logged("found no ZELK_DemoAIO"), 1);
+}
+
+TEST(DemoMenu, TheFacadeExampleHandsAVehicleOverStepByStep) {
+    Program program(content::kDemoMenu);
+    program.user.Press("Facade");
+    program.user.Press("Spawn at the camera");
+    const ZELK_CarController* const car = World::Find<ZELK_CarController>();
+    ASSERT_TRUE(car);
+    const auto state = [&] {
+        return std::array{ZELK_SceneManager::Instance().activePlayerVehicle == car, car->canControl, car->engineRunning};
+    };
+    std::array<bool, 3> expected{};
+    for (int step = 0; const char* toggle : {"Register", "Control", "Engine"}) {
+        EXPECT_EQ(state(), expected) << toggle;
+        program.user.Press(toggle);
+        expected[step++] = true;
+    }
+    EXPECT_EQ(state(), expected);
+}
+
+TEST(DemoMenu, SlidersDriveOnlyWhileTheyOverride) {
+    Program program(content::kDemoMenu);
+    program.user.Press("Overridden inputs");
+    program.user.Slide("Throttle", 0.5f);
+    for (const auto& [button, throttle] : {std::pair("Override", 0.5f), {"Give back", 0.0f}}) {
+        program.user.Press(button);
+        program.world.RunSeconds(0.5f);
+        EXPECT_NEAR(TestPlayer::Car().throttleInput_P, throttle, 0.05f) << button;
+    }
+}
+
+TEST(DemoMenu, DraggingTurnsTheCameraThatIsInUse) {
+    Program program(content::kDemoMenu);
+    program.user.Press("Customization");
+    program.WaitForVehicles();
+    const auto turnByDrag = [&] {
+        const auto heading = [] { return ToEuler(Camera::Main()->Host().Rotation()).y; };
+        program.world.RunSeconds(1);
+        const float before = heading();
+        const Vector2 from{0.3f * Screen::width, 0.6f * Screen::height}, to = from + Vector2(300, 0);
+        for (float share = 0; share <= 1; share += 0.0625f) program.user.Point(Mix(from, to, share), true);
+        program.user.Wait(20);
+        const float turn = std::remainder(heading() - before, 360.0f);
+        program.user.Point(to, false);
+        return turn;
+    };
+    EXPECT_GT(turnByDrag(), 10);
+    EXPECT_FALSE(TestPlayer::Find<ZELK_Camera>().orbitHolding);
+
+    auto& showroom = TestPlayer::Find<ZELK_CustomizationDemo>();
+    showroom.showroomCamera->orbitingNow = false;
+    showroom.EnableCustomization(&TestPlayer::Car());
+    EXPECT_NEAR(turnByDrag(), 60, 5);
+    EXPECT_NEAR(glm::distance(Camera::Main()->Host().Position(), showroom.location->Position()), showroom.showroomCamera->distance, 0.1f);
 }
 
 TEST(Retry, PutsAWreckWithAnEmptyTankAtTheStartRunningAndWhole) {

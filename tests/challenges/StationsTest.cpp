@@ -2,11 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "challenges/demo/ZELK_CustomizationDemo.h"
+#include "challenges/demo/ZELK_CustomizationStation.h"
 #include "challenges/demo/ZELK_CustomizationTrigger.h"
 #include "challenges/demo/ZELK_Demo.h"
 #include "challenges/demo/ZELK_GasStation.h"
 #include "challenges/demo/ZELK_SpeedLimiter.h"
 #include "challenges/demo/ZELK_SpikeStrip.h"
+#include "challenges/demo/ZELK_TransportOnTrigger.h"
 #include "challenges/demo/ZELK_UI_ReplayDemoHint.h"
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/Stations.h"
@@ -16,9 +18,12 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Text.h"
 #include "tests/support/TestPlayer.h"
+#include "tests/ui/DrivingScreen.h"
 #include "ui/customization/ZELK_Customizer.h"
+#include "vehicle/ZELK.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
+#include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
@@ -146,6 +151,35 @@ TEST(Zones, TheCustomizationTriggerHoldsAVehicleAndComesBackWhenItHasLeft) {
     showroom.DisableCustomization();
     world.RunUntil([&] { return zone.trigger->Active(); }, 10);
     EXPECT_NEAR(driver.Position().z, 30, 0.5f);
+}
+
+TEST(Zones, ATransporterKeepsSpeedAndHeadingUnlessItResetsThem) {
+    for (const bool reset : {false, true}) {
+        TestWorld world;
+        TestDriver driver(content::Sedan());
+        auto& zone = AddZone<ZELK_TransportOnTrigger>({0, 0, 12}, Vector3(3));
+        zone.transportToHere = &World::Create("Arrival");
+        zone.transportToHere->SetPosition({50, 0.5f, 0});
+        zone.transportToHere->SetRotation(Facing(kRight));
+        zone.resetVelocity = zone.resetRotation = reset;
+        driver.inputs->throttleInput = 1;
+        world.RunUntil([&] { return driver.Position().x > 40; });
+        world.Run(2);
+        EXPECT_NEAR(driver.car.Host().Forward().x, reset, 0.05f);
+        EXPECT_EQ(glm::length(driver.car.Rigid()->Velocity()) < 2, reset);
+    }
+}
+
+TEST(Zones, TheWorkshopBayOpensOnlyForThePlayer) {
+    DrivingScreen screen;
+    AddZone<ZELK_CustomizationStation>({}, Vector3(8));
+    const Ref<ZELK_CarController> other = ZELK::SpawnKWEP(ZELK_DemoVehicles::Instance()->vehicles[0].get(), kUp, {}, false, false, false);
+    screen.world.Run(5);
+    EXPECT_FALSE(screen.dashboard.customization->Active());
+    other->Host().SetActive(false);
+    ZELK::Transport(&screen.car, kUp, {});
+    screen.world.Run(5);
+    EXPECT_TRUE(screen.dashboard.customization->Active());
 }
 
 TEST(ReplayHint, PromptsForAWhileAfterAHardCrashOfThePlayer) {

@@ -30,7 +30,15 @@ void Rebind(DrivingScreen& screen, TestUser& user) {
     user.Wait(2);
     const InputAction& action = *ZELK_InputActions::Instance()->inputActions->Find("Camera/Change Camera");
     EXPECT_EQ(action.Bindings()[pad ? 1 : 0].EffectivePath(), pad ? "<Gamepad>/leftStickPress" : "<Keyboard>/f9");
+    const auto showsPicture = [] {
+        const SceneObject& cell = *TestUser::Find("Change Camera/Pad");
+        const bool picture = cell.FindChild("ActionBindingIcon")->Active();
+        EXPECT_NE(cell.FindChild("Label")->Active(), picture);
+        return picture;
+    };
+    EXPECT_EQ(showsPicture(), !pad);  // a stick has none
     user.Press("Defaults");
+    EXPECT_TRUE(showsPicture());
     user.Press("Back");
 }
 

@@ -1,8 +1,10 @@
 #include "content/panels/DrivingPanels.h"
+#include "content/panels/PadIcons.h"
 #include "content/panels/PanelKit.h"
 #include "engine/core/Screen.h"
 #include "engine/input/InputActions.h"
 #include "input/ZELK_InputActions.h"
+#include "input/rebinding/ZELK_GamepadIcons.h"
 #include "input/rebinding/ZELK_UI_RebindInput.h"
 #include "input/rebinding/ZELK_UI_RebindInputReset.h"
 #include "ui/ZELK_UI_PageFader.h"
@@ -13,7 +15,7 @@ using namespace content::kit;
 
 namespace {
 
-constexpr float kBindingWidth = 250;
+constexpr float kBindingWidth = 250, kIconSize = 38;
 
 // The first one on a device. That of an axis is its head, which asks for both ends.
 const InputBinding* FirstBinding(const InputAction& action, std::string_view device) {
@@ -55,6 +57,9 @@ struct RebindList {
         rebind.bindingId = binding->id;
         rebind.bindingText = button.Host().FindBelow<Text>(Inactive::Include);
         rebind.bindingText->style = {.autoSize = true, .minSize = 18, .maxSize = 20, .wrap = false, .align = Vector2{0.5f}};
+        SceneObject& icon = Picture(button.Host(), "ActionBindingIcon", nullptr).Host();
+        Pin(icon, kMiddle, Vector2{kIconSize}, {});
+        icon.SetActive(false);
         rebind.rebindOverlay = &question;
         rebind.rebindPrompt = &prompt;
         button.clicked.Wire(rebind, &ZELK_UI_RebindInput::StartInteractiveRebind);
@@ -69,6 +74,7 @@ void content::AddRebinding(ZELK_UI_ModernDashboard& dashboard) {
     const DialogParts panel = Dialog(dashboard.Host(), "Bindings", "Keys and gamepad", 920);
     panel.root.Get<Image>()->color.a = 0.85f;  // the settings lie below
     dashboard.rebindInputs = &panel.root;
+    GivePadPictures(panel.root.Add<ZELK_GamepadIcons>());
     SceneObject& rows = ScrollList(panel.card, "List", Screen::mobile ? 460 : 620);
     SceneObject& buttons = Row(panel.card, "Buttons");
     auto& reset = panel.root.Add<ZELK_UI_RebindInputReset>();

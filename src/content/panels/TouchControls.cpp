@@ -68,12 +68,14 @@ ZELK_UI_Joystick& content::AddStick(SceneObject& parent, std::string name, Vecto
     return stick;
 }
 
-void content::AddViewDrag(SceneObject& scene) {
-    SceneObject& view = Group(scene, "View");
-    view.Add<Canvas>().order = -100;
+SceneObject& content::AddDragSurface(SceneObject& parent, int order) {
+    SceneObject& view = Group(parent, "View");
+    view.Add<Canvas>().order = order;
     view.Add<Image>().color = Color(0);
-    view.Add<ZELK_UI_Drag>();
+    return view;
 }
+
+void content::AddViewDrag(SceneObject& scene) { AddDragSurface(scene, kViewDragOrder).Add<ZELK_UI_Drag>(); }
 
 void content::AddTouchControls(SceneObject& canvas) {
     SceneObject& controls = SafeArea(canvas, "Controls");

@@ -14,7 +14,10 @@ namespace content {
 // To drive with fingers: pedals, three ways to steer, and an editor for their places. They show themselves where there is no keyboard.
 void AddTouchControls(engine::SceneObject& canvas);
 
-void AddViewDrag(engine::SceneObject& scene);  // behind all canvases: dragging there turns the camera
+inline constexpr int kViewDragOrder = -100;  // behind all other canvases
+
+engine::SceneObject& AddDragSurface(engine::SceneObject& parent, int order);  // an unseen canvas that catches pointers
+void AddViewDrag(engine::SceneObject& scene);                                 // one on which dragging turns the camera
 
 // Its middle lies so many units from a corner.
 ZELK_UI_Joystick& AddStick(engine::SceneObject& parent, std::string name, engine::Vector2 corner, engine::Vector2 position, float size);

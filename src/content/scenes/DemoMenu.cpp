@@ -12,6 +12,7 @@
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/MainMenu.h"
 #include "content/panels/PanelKit.h"
+#include "content/panels/TouchControls.h"
 #include "content/scenery/Scenery.h"
 #include "content/scenes/CrashYard.h"
 #include "content/scenes/FeatureLab.h"
@@ -24,6 +25,7 @@
 #include "engine/core/Assets.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/CanvasInput.h"
+#include "input/touch/ZELK_UI_MobileDrag.h"
 #include "ui/ZELK_UI_CreditsText.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -180,6 +182,7 @@ void BuildCustomization(SceneObject& scene) {
     camera.Add<AudioListener>();
     showroom.showroomCamera = &camera.Add<ZELK_ShowroomCamera>();
     showroom.showroomCamera->target = showroom.location;
+    AddDragSurface(camera, kViewDragOrder + 1).Add<ZELK_UI_MobileDrag>();
 
     SceneObject& gate = scene.AddChild("Gate");
     SceneObject& zone = AddPortal(gate, {0, 0, -75}, kForward, "Customize");

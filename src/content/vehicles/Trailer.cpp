@@ -9,6 +9,7 @@
 #include "content/shape/MeshBuilder.h"
 #include "content/shape/WheelMesh.h"
 #include "content/vehicles/VehicleBuilder.h"
+#include "effects/lights/ZELK_LightBox.h"
 #include "effects/particles/ZELK_FakeShadow.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
@@ -81,6 +82,7 @@ void AddRearLamps(SceneObject& root) {
     constexpr Color kAmber{0.9f, 0.4f, 0.04f, 1}, kRed{0.6f, 0.03f, 0.02f, 1}, kClear{0.7f, 0.7f, 0.7f, 1};
     constexpr float kPitch = 0.092f;  // m from lens to lens
     auto& visual = root.AddChild("Lights").Add<MeshVisual>();
+    visual.Host().Add<ZELK_LightBox>();
     visual.castsShadow = false;
     content::MeshBuilder mesh;
     std::vector<content::VehicleLooks::Lens> lenses;
