@@ -58,9 +58,15 @@ TEST_F(StuntArena, IsWonInOneLapAndTheRightSpeedScoresHalfAsMuchAgain) {
 
     player.Retry();
     EXPECT_EQ(arena.Score(), 0);
-    const int careless = Lap(52);
-    EXPECT_TRUE(player.Reads("Target missed")) << player.Screen();
+    const int careless = Lap(52);  // it may end in a crash
     EXPECT_GE(2 * careful, 3 * careless);
+
+    player.Retry();
+    const StuntRamp& last = *arena.ramps.back();
+    const SceneObject& pad = last.landingPad->Host();
+    ZELK::Transport(&player.Car(), pad.Position() - pad.Forward() * 62.0f + kUp, pad.Rotation(), true);
+    Jump(last, 52);
+    EXPECT_TRUE(player.Reads("Target missed")) << player.Screen();
     EXPECT_EQ(TestWorld::log, std::vector<std::string>());
 }
 

@@ -41,15 +41,11 @@ struct Entry {
 const std::vector<Entry> kEntries{
     {"RunRound3Only", &ZELK_ReplayProbe::RunRound3Only},
     {"RunPlayerRestartWindowOnly", &ZELK_ReplayProbe::RunPlayerRestartWindowOnly},
-
     {"RunClips", &ZELK_ReplayProbe::RunClips},
-
     {"RunCamera", &ZELK_ReplayProbe::RunCamera},
     {"RunCameraScrubOnly", &ZELK_ReplayProbe::RunCameraScrubOnly},
     {"RunUI", &ZELK_ReplayProbe::RunUI},
-
     {"RunTask12", &ZELK_ReplayProbe::RunTask12},
-
     {"RunRewindExperiment", &ZELK_ReplayProbe::RunRewindExperiment},
     {"PrepareCameraShowcase",
      &ZELK_ReplayProbe::PrepareCameraShowcase,
