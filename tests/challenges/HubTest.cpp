@@ -6,6 +6,7 @@
 #include "challenges/demo/ZELK_CarSelectionExample.h"
 #include "challenges/demo/ZELK_CustomizationDemo.h"
 #include "challenges/demo/ZELK_DemoAIO.h"
+#include "challenges/demo/ZELK_UI_APITest.h"
 #include "challenges/demo/ZELK_UI_SceneSelector.h"
 #include "challenges/hub/WendmoorDemoHub.h"
 #include "content/scenes/Cards.h"
@@ -16,6 +17,7 @@
 #include "content/scenes/Showroom.h"
 #include "damage/ZELK_Damage.h"
 #include "engine/audio/Audio.h"
+#include "engine/core/Application.h"
 #include "engine/core/Preferences.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Strings.h"
@@ -24,6 +26,7 @@
 #include "engine/render/Texture.h"
 #include "engine/ui/FadeGroup.h"
 #include "engine/ui/Text.h"
+#include "engine/ui/Toggle.h"
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -95,6 +98,15 @@ TEST(Hub, TheFirstSceneOfARunHasAWayHomeWhereTimeAndSoundRunAgain) {
     EXPECT_TRUE(Program::Hub().IsAtMenu());
     EXPECT_EQ(Time::scale, 1);
     EXPECT_FALSE(Audio::paused);
+}
+
+TEST(Hub, QuitsByItsKeyInTheMenuOnly) {
+    Program program(content::kCrashYard, Means::Keys);
+    program.user.Tap("q");  // the left indicator
+    program.GoHome();
+    EXPECT_FALSE(Application::QuitRequested());
+    program.user.Tap("q");
+    EXPECT_TRUE(Application::QuitRequested());
 }
 
 TEST(Hub, TellsOfASceneThatIsMissingOrCannotBeBuiltAndStaysUsable) {
@@ -211,6 +223,31 @@ TEST(DemoMenu, DraggingTurnsTheCameraThatIsInUse) {
     showroom.EnableCustomization(&TestPlayer::Car());
     EXPECT_NEAR(turnByDrag(), 60, 5);
     EXPECT_NEAR(glm::distance(Camera::Main()->Host().Position(), showroom.location->Position()), showroom.showroomCamera->distance, 0.1f);
+}
+
+TEST(DemoMenu, ItsBenchGradesAStockVehicleAndCanBeLeft) {
+    Program program(content::kDemoMenu, Means::Keys);
+    program.user.Press("Stability test");
+    ASSERT_LT(program.world.RunUntil([] { return World::Find<ZELK_CarController>() != nullptr; }, 5), 5);
+    program.world.Run(3);
+    EXPECT_FALSE(World::Find<ZELK_CarController>()->Customizer()) << "it would load the player's upgrades";
+    program.user.Tap("escape");
+    program.world.Run(3);
+    EXPECT_EQ(Scenes::ActivePath(), content::kDemoMenu);
+}
+
+TEST(DemoMenu, TheFacadesSwitchesTellTheTruthOfTheNewestVehicle) {
+    Program program("Scenes/Api");
+    const ZELK_UI_APITest& example = TestPlayer::Find<ZELK_UI_APITest>();
+    EXPECT_FALSE(TestUser::Find("Engine")) << "there is nothing to switch yet";
+    for (const char* step : {"Spawn at the camera", "Register", "Control", "Engine", "Register", "Register", "Spawn at the camera"}) {
+        SCOPED_TRACE(step);
+        program.user.Press(step);
+        EXPECT_EQ(TestUser::Find("Register")->Get<Toggle>()->Value(),
+                  example.ZELKSceneManager().activePlayerVehicle == example.spawnedVehicle);
+        EXPECT_EQ(TestUser::Find("Control")->Get<Toggle>()->Value(), example.spawnedVehicle->canControl);
+        EXPECT_EQ(LayoutFaults(), "");
+    }
 }
 
 TEST(Retry, PutsAWreckWithAnEmptyTankAtTheStartRunningAndWhole) {

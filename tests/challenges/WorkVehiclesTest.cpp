@@ -6,10 +6,15 @@
 #include "challenges/vehicle_inspection/VehicleInspectionHinge.h"
 #include "challenges/winch_recovery/WinchRecoveryChallenge.h"
 #include "engine/core/Scenes.h"
+#include "engine/core/Strings.h"
 #include "engine/core/Time.h"
 #include "engine/physics/RigidBody.h"
+#include "engine/ui/CanvasInput.h"
 #include "engine/ui/Element.h"
+#include "input/touch/ZELK_MobileInputs.h"
+#include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;
@@ -101,6 +106,26 @@ TEST(Winch, RecoversTheSledByEachDeviceButOnlyOnTheHook) {
     player.Hold({}, 1);
     EXPECT_FALSE(recovery.IsComplete());
     EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
+}
+
+TEST(Winch, ItsButtonsCoverNoKindOfTouchSteering) {
+    using Steering = ZELK_Settings::MobileController;
+    const TestScreen screen(TestScreen::kPhone);
+    TestPlayer player("Winch");
+    ZELK_Settings& settings = ZELK_MobileInputs::ZELKSettings();
+    settings.mobileControllerEnabled = true;
+    for (const Steering steering : {Steering::Joystick, Steering::SteeringWheel, Steering::Gyro, Steering::TouchScreen}) {
+        settings.mobileController = steering;
+        player.world.Run(3);
+        SCOPED_TRACE(ToText(steering));
+        EXPECT_EQ(LayoutFaults(), "");  // which does not know wheel and stick as controls
+        for (const char* name : {"PAY OUT", "REEL IN", "ATTACH", "DETACH"}) {
+            ASSERT_TRUE(TestUser::Find(name));
+            std::vector<SceneObject*> hits;
+            CanvasInput::Current()->HitsAt(TestUser::Find(name)->Get<Element>()->ToScreen({}), hits);
+            for (const SceneObject* hit : hits) EXPECT_FALSE(hit->Inside(*ZELK_MobileInputs::Instance()->mobileCanvas)) << name;
+        }
+    }
 }
 
 TEST(Winch, LiftsItsBoomAndStallsAtItsGreatestPull) {

@@ -7,6 +7,7 @@
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/PanelKit.h"
 #include "content/scenes/Cards.h"
+#include "engine/core/Application.h"
 #include "engine/core/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/ui/Canvas.h"
@@ -22,16 +23,19 @@ namespace {
 
 constexpr Vector2 kBoard{1480, 680}, kRoom{1570, 720};  // the menu, and the least screen around it
 constexpr Vector2 kCard{192, 156};
-constexpr float kPreviewWidth = 448, kGridWidth = Hub::kCardsPerRow * (kCard.x + kGap) - kGap, kHeader = 96, kAspect = 16.0f / 9;
+constexpr float kGridWidth = Hub::kCardsPerRow * (kCard.x + kGap) - kGap, kGridHeight = 3 * (kCard.y + kGap) - kGap;
+constexpr float kPreviewWidth = 448, kHeader = 96, kAspect = 16.0f / 9;
 constexpr int kMenuOrder = kDrivingCanvasOrder + 1, kCurtainOrder = 1000;
 constexpr Color kNight{0.035f, 0.04f, 0.055f, 1};
 
-constexpr std::string_view kByKeys =
-    "Drive with W A S D or the arrows  ·  Space: handbrake  ·  C: camera  ·  P: replay\nBackspace: retry  ·  Esc: settings, and home";
-constexpr std::string_view kByGamepad =
-    "Drive with the triggers and the left stick  ·  A: handbrake  ·  Y: camera  ·  X: replay\nSelect: retry  ·  Start: settings, and home";
-constexpr std::string_view kByTouch =
-    "Steer on the left, pedals on the right  ·  Drag to look around\nThe house in the corner leads back here";
+constexpr Advice kDriving{
+    .keys =
+        "Drive with W A S D or the arrows  ·  Space: handbrake  ·  C: camera  ·  Drag to look around\n"
+        "P: replay  ·  Backspace: retry  ·  Esc: settings, all the other keys, and home",
+    .gamepad =
+        "Drive with the triggers and the left stick  ·  A: handbrake  ·  Y: camera  ·  Right stick: look around\n"
+        "X: replay  ·  Select: retry  ·  Start: settings, all the other buttons, and home",
+    .touch = "Steer on the left, pedals on the right  ·  Drag to look around\nThe house in the corner leads back here"};
 
 // Fits the menu to the screen, to the device at hand and to the chosen card.
 class MenuFitter : public Component {
@@ -46,17 +50,13 @@ public:
         canvas->reference = kRoom;
         canvas->match = wide ? 1 : 0;
         backdrop->texture = hub->previewImage->texture;
-        if (std::exchange(toldFor, Input::LastUsed()) != Input::LastUsed()) TellControls(Input::LastUsed());
+        if (std::exchange(toldFor, Input::LastUsed()) != Input::LastUsed()) TellControls();
     }
 
 private:
-    void TellControls(Input::Means means) {
-        const bool gamepad = means == Input::Means::Gamepad, touch = means == Input::Means::Touch;
-        driving->Set(gamepad ? kByGamepad : touch ? kByTouch : kByKeys);
-        for (std::size_t i = 0; i < hub->modules.size(); ++i) {
-            const auto& controls = Cards()[i].controls;
-            hub->modules[i].Controls = gamepad ? controls.gamepad : touch ? controls.touch : controls.keys;
-        }
+    void TellControls() {
+        driving->Set(kDriving.ForDeviceAtHand());
+        for (std::size_t i = 0; i < hub->modules.size(); ++i) hub->modules[i].Controls = Cards()[i].controls.ForDeviceAtHand();
         hub->previewControls->Set(hub->modules[hub->SelectedIndex()].Controls);
     }
 
@@ -95,7 +95,7 @@ void AddCardButton(Hub& hub, SceneObject& grid, const MenuCard& card) {
     keys.hub = &hub;
     keys.index = static_cast<int>(hub.modules.size());
     hub.moduleButtons.push_back(&button);
-    hub.modules.push_back({name, card.title, card.goal, card.controls.keys, card.scene, picture});
+    hub.modules.push_back({name, card.title, card.goal, std::string(card.controls.keys), card.scene, picture});
 }
 
 // From the top of the parent, as large as its room allows.
@@ -121,6 +121,13 @@ void AddPreview(Hub& hub, SceneObject& board) {
     Pin(hub.playButton->Host(), kBottom, {kPreviewWidth - 2 * kPadding, kControl}, {0, kPadding});
 }
 
+// In the place of a fifteenth card. A phone has its own way out of a program.
+void AddQuit(SceneObject& board) {
+    Button& quit = AddButton(board, "Quit", {.sign = Sign::Power, .keys = {.key = "q"}});
+    quit.clicked.Add(quit, [] { Application::Quit(); });
+    Element::On(quit.Host()).Place(kGridWidth - kCard.x, kHeader + kGridHeight - kControl, kCard.x, kControl);
+}
+
 void AddMenuPanel(Hub& hub) {
     SceneObject& panel = AddCanvas(hub.Host(), "Menu", kMenuOrder);
     hub.menuPanel = &panel;
@@ -139,11 +146,12 @@ void AddMenuPanel(Hub& hub) {
     Element::On(hub.statusLabel->Host()).Place(440, 0, kGridWidth - 440, kHeader - kGap);
 
     SceneObject& grid = Cells(board, "Cards", Hub::kCardsPerRow, kCard);
-    Pin(grid, kUpperLeft, {kGridWidth, 3 * kCard.y + 2 * kGap}, {0, kHeader});
+    Pin(grid, kUpperLeft, {kGridWidth, kGridHeight}, {0, kHeader});
     for (const MenuCard& card : Cards()) AddCardButton(hub, grid, card);
     fitter.driving = &Label(board, "", kSmall.Sized(20), "Driving");
     Pin(fitter.driving->Host(), kLowerLeft, {kGridWidth, kControl}, {});
     AddPreview(hub, board);
+    if (!Screen::mobile) AddQuit(board);
 }
 
 void AddGamePanel(Hub& hub) {

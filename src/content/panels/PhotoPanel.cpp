@@ -1,6 +1,9 @@
+#include "camera/ZELK_PhotoMode.h"
+#include "content/panels/Advice.h"
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/PanelKit.h"
 #include "content/panels/TouchControls.h"
+#include "engine/core/Files.h"
 #include "engine/ui/PointerTrigger.h"
 #include "input/touch/ZELK_UI_Joystick.h"
 #include "ui/ZELK_UI_PhotoMode.h"
@@ -14,6 +17,24 @@ using Photo = ZELK_UI_PhotoMode;
 namespace {
 
 constexpr float kBarHeight = kControl + 2 * kGap, kStick = 220;
+
+Advice HowToMove() {
+    if (ZELK_PhotoMode::Instance().cameraMode == ZELK_PhotoMode::PhotoCameraMode::FreeCam)
+        return {.keys = "W A S D: fly  ·  Q, E: down, up  ·  Shift: faster  ·  Right mouse button: look",
+                .gamepad = "The free camera needs keys and a mouse",
+                .touch = "Left stick: fly  ·  Right stick: look"};
+    return {.keys = "Move the mouse to circle the car  ·  Wheel: nearer, further",
+            .gamepad = "Right stick: circle the car",
+            .touch = "Left stick: circle the car  ·  Right stick: nearer, further"};
+}
+
+// It appears with the first photo.
+SceneObject& AddFolderNote(SceneObject& overlay) {
+    SceneObject& note = Card(overlay, "Folder", kBottom, 720, {0, kMargin + kBarHeight + kGap});
+    Label(note, "Photos go to " + (Files::DataFolder() / "Photos").string(), kSmall.In(kInk).Centred()).style.tags = false;
+    note.SetActive(false);
+    return note;
+}
 
 void AddBar(Photo& photo, SceneObject& overlay) {
     SceneObject& plate = Pin(Plate(overlay, "Bar", kGlass, 1.5f * kRadius), kBottom, {1240, kBarHeight}).Host();
@@ -34,6 +55,7 @@ void AddBar(Photo& photo, SceneObject& overlay) {
 
     Button& shutter = AddButton(bar, "Take photo", {.look = Look::Primary, .sign = Sign::Photo, .keys = {"space", "start"}});
     shutter.clicked.Wire(photo, &Photo::Capture);
+    shutter.clicked.Wire(AddFolderNote(overlay), &SceneObject::SetActive, true);
     overlay.Get<Menu>()->first = &shutter;
 }
 
@@ -66,4 +88,5 @@ void content::AddPhotoPanel(ZELK_UI_ModernDashboard& dashboard) {
     photo.hideWhilePhotoMode.insert(photo.hideWhilePhotoMode.end(), {dashboard.settings, dashboard.mobileControllers});
     AddBar(photo, overlay);
     AddSticks(photo, overlay);
+    AddAdviceLine(overlay, &HowToMove);
 }

@@ -28,8 +28,15 @@ const InputBinding* FirstBinding(const InputAction& action, std::string_view dev
 }
 
 std::string Spoken(std::string name) {
+    constexpr std::pair<std::string_view, std::string_view> kPlainer[] = {{"MouseInput", "Look Around"},
+                                                                          {"NOS", "Nitrous"},
+                                                                          {"Trail Detach", "Drop the Trailer"},
+                                                                          {"Gear_N", "Neutral"},
+                                                                          {"Gear_R", "Reverse Gear"}};
+    for (const auto& [action, words] : kPlainer)
+        if (name == action) return std::string(words);
     std::ranges::replace(name, '_', ' ');
-    return name == "MouseInput" ? "Look Around" : name;
+    return name;
 }
 
 struct RebindList {

@@ -1,4 +1,5 @@
 // The replay's panel for a desktop and for a phone, and its places in the settings.
+#include "content/panels/Advice.h"
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/SettingsSheet.h"
 #include "engine/core/Strings.h"
@@ -40,6 +41,22 @@ public:
     }
 };
 
+// A replay opens at its end, where Play has nothing to play.
+Advice WhatToDo() {
+    constexpr float kAtEnd = 0.05f;  // s
+    const ZELK_ReplayDirector* const director = ZELK_ReplayDirector::Current();
+    if (!director || !ZELK_ReplayDirector::IsActive()) return {};
+    if (director->ActiveShot() == Panel::Shot::Free)
+        return {.keys = "W A S D: fly  ·  Q, E: down, up  ·  Shift: faster  ·  Drag to look around",
+                .gamepad = "Left stick: fly  ·  LB, RB: down, up  ·  Right stick: look around",
+                .touch = "Drag to look around"};
+    if (!director->IsPaused() || director->TimelinePosition() < director->TimelineLength() - kAtEnd) return {};
+    if (!director->CanResume()) return {.keys = "Hold ← to rewind", .gamepad = "Hold LT to rewind", .touch = "Drag the timeline back"};
+    return {.keys = "Hold ← to rewind  ·  Resume drives on from the moment shown",
+            .gamepad = "Hold LT to rewind  ·  Resume drives on from the moment shown",
+            .touch = "Drag the timeline back  ·  Resume drives on from the moment shown"};
+}
+
 // The panel reads the keys of these buttons itself: they only show them.
 Button& OnlyShowKey(Button& button) {
     button.Host().Get<Hotkey>()->key.clear();
@@ -72,6 +89,7 @@ public:
         AddGap(top);
         if (phone) AddFocus(top, Look::Glass);
         AddWaysOut(top);
+        AddAdviceLine(root, &WhatToDo);
         if (phone) AddPhoneBar(root);
         else AddDesktopBar(root);
         return root;

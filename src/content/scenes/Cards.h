@@ -3,6 +3,7 @@
 #include <span>
 #include <string>
 
+#include "content/panels/Advice.h"
 #include "engine/core/Scenes.h"
 #include "engine/math/Vector.h"
 
@@ -15,9 +16,7 @@ struct MenuCard {
     std::string goal;   // two short sentences
 
     // A line on what is special here, for each device. The menu itself tells how to drive, to retry and to get home.
-    struct {
-        std::string keys, gamepad, touch;
-    } controls;
+    Advice controls;
 
     // From where "bench_gallery cards" takes its picture
     struct {

@@ -23,9 +23,11 @@
 #include "content/scenes/Stations.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/core/Assets.h"
+#include "engine/input/Input.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/CanvasInput.h"
 #include "input/touch/ZELK_UI_MobileDrag.h"
+#include "engine/ui/Panels.h"
 #include "ui/ZELK_UI_CreditsText.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -40,7 +42,7 @@ using DemoScene = ZELK_UI_SceneSelector::DemoScene;
 namespace {
 
 constexpr const char *kBlank = "Scenes/Blank", *kApi = "Scenes/Api", *kOverride = "Scenes/OverrideInputs",
-                     *kCustomization = "Scenes/Customization", *kReplay = "Scenes/ReplayDemo";
+                     *kCustomization = "Scenes/Customization", *kReplay = "Scenes/ReplayDemo", *kStability = "Scenes/CheckStability";
 
 // The menu
 
@@ -78,6 +80,31 @@ void AddSceneButtons(ZELK_DemoAIO& switcher, SceneObject& card) {
         *info = &Label(infos, "Not installed", kSmall.Centred()).Host();
 }
 
+// The bench's panels fill the screen and lie over every canvas, so the way back is a panel there, beside the bench's title.
+class WayOutOfBench : public Component {
+public:
+    static constexpr int kExecutionOrder = -100;  // of two boxes, the first one lies on top
+
+    Ref<SceneObject> house;
+
+    void OnFrame() override {
+        house->SetActive(!InBench());
+        if (InBench() && (Input::PressedNow("<Keyboard>/escape") || Input::PressedNow("<Gamepad>/buttonEast"))) Leave();
+    }
+
+    void OnPanels(Panels& ui) override {
+        if (!InBench()) return;
+        const PanelSkin bare{.label = ui.Skin().label, .box = Color{0}};
+        const auto skin = ui.UseSkin(bare);
+        const auto box = ui.Box(180, 10, 100, 48);
+        if (ui.Button("Back (Esc)", -1, 26)) Leave();
+    }
+
+private:
+    static bool InBench() { return Scenes::ActivePath() == kStability; }
+    static void Leave() { ZELK_DemoAIO::Instance()->LoadScene(kDemoMenu); }
+};
+
 void BuildMenu(SceneObject& scene) {
     constexpr Color kOpaque{Vector3(kSheet) / 2.0f, 1};
     scene.AddChild("Event System").Add<CanvasInput>();
@@ -96,6 +123,7 @@ void BuildMenu(SceneObject& scene) {
     switcher.back->SetActive(false);
     Button& home = AddButton(HomeCorner(WhileDriving(*switcher.back)), "", {.look = Look::Glass, .sign = Sign::Home});
     Pin(Select(home, DemoScene::AIO).Host(), kUpperLeft, Vector2{kControl});
+    canvas.Add<WayOutOfBench>().house = &home.Host();
 
     Image& curtain = Picture(canvas, "Loading", nullptr, kOpaque);
     curtain.catchesPointer = true;
@@ -124,17 +152,35 @@ SceneObject& AddPanel(SceneObject& canvas) {
     return Card(WhileDriving(canvas), "Example", kUpperLeft, CornerWidth(), {kMargin, kMargin + kControl + kGap});
 }
 
+// The example only hears its switches. They appear with the first vehicle, and go off with what they stand for.
+void AddSteps(ZELK_UI_APITest& example, SceneObject& panel, SceneObject& instruments) {
+    Button& spawn = AddButton(panel, "Spawn at the camera");
+    spawn.clicked.Wire(example, &ZELK_UI_APITest::SpawnKWEP);
+    const auto add = [&](std::string_view words, std::string name, void (ZELK_UI_APITest::*call)(bool)) -> Toggle& {
+        Toggle& step = AddToggle(panel, words, std::move(name));
+        step.changed.Wire(example, call);
+        step.Host().SetActive(false);
+        spawn.clicked.Wire(step.Host(), &SceneObject::SetActive, true);
+        spawn.clicked.Wire(step, &Toggle::SetSilently, false);
+        return step;
+    };
+    Toggle& player = add("The player's vehicle", "Register", &ZELK_UI_APITest::Register);
+    Toggle& control = add("Takes inputs", "Control", &ZELK_UI_APITest::SetCanControl);
+    add("Engine", "Engine", &ZELK_UI_APITest::SetEngine);
+    player.changed.Wire(control, &Toggle::SetSilently, false);
+    player.changed.Wire(instruments, &SceneObject::SetActive);
+    instruments.SetActive(false);
+}
+
 void BuildApi(SceneObject& scene) {
-    BuildGround(scene);
+    const ZELK_UI_ModernDashboard& dashboard = BuildGround(scene);
     scene.FindBelow<ZELK_Camera>(Inactive::Include)->Host().SetPosition({0, 1.5f, -100});
     SceneObject& canvas = AddCanvas(scene, "Example Canvas");
     auto& example = canvas.Add<ZELK_UI_APITest>();
     example.spawnableVehicle = ZELK_DemoVehicles::Instance()->vehicles.at(kSedan);
     SceneObject& panel = AddPanel(canvas);
-    AddButton(panel, "Spawn at the camera").clicked.Wire(example, &ZELK_UI_APITest::SpawnKWEP);
-    AddToggle(panel, "The player's vehicle", "Register").changed.Wire(example, &ZELK_UI_APITest::Register);
-    AddToggle(panel, "Takes inputs", "Control").changed.Wire(example, &ZELK_UI_APITest::SetCanControl);
-    AddToggle(panel, "Engine", "Engine").changed.Wire(example, &ZELK_UI_APITest::SetEngine);
+    Label(panel, "Each step is one call of the facade. After all four, drive.");
+    AddSteps(example, panel, *dashboard.legacyClusterRoot->Parent());
 }
 
 void BuildOverride(SceneObject& scene) {
@@ -143,6 +189,7 @@ void BuildOverride(SceneObject& scene) {
     SceneObject& canvas = AddCanvas(scene, "Example Canvas");
     auto& example = canvas.Add<Example>();
     SceneObject& panel = AddPanel(canvas);
+    Label(panel, "Override lets the sliders drive in the player's place.");
     example.statusText = &Label(panel, "", kStrong);
     SceneObject& buttons = Row(panel, "Buttons");
     AddButton(buttons, "Override").clicked.Wire(example, &Example::EnableOverride);
@@ -217,7 +264,7 @@ void content::AddDemoScenes() {
         paths.path_demo_OverrideInputs = kOverride;
         paths.path_demo_Customization = kCustomization;
         paths.path_demo_Damage = paths.path_demo_Transport = kCrashYard;
-        paths.path_demo_StabilityTest = "Scenes/CheckStability";
+        paths.path_demo_StabilityTest = kStability;
         paths.path_demo_FeatureLab = kFeatureLab;
         paths.path_demo_Replay = kReplay;
     });

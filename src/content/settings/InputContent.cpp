@@ -90,9 +90,10 @@ void BuildVehicleMap(engine::InputActions& actions) {
 
     map.Add("Winch Attach", {{"key1", "<Keyboard>/g"}});
     map.Add("Winch Detach", {{"key1", "<Keyboard>/h"}});
-    map.Add("Recovery Boom", {}, {{"keys1", "<Keyboard>/home", "<Keyboard>/end"}, {"keys2", "<Keyboard>/period", "<Keyboard>/comma"}});
-    map.Add("Recovery Rear Lift", {}, {{"keys1", "<Keyboard>/pageUp", "<Keyboard>/pageDown"}, {"keys2", "<Keyboard>/m", "<Keyboard>/n"}});
-    map.Add("Recovery Cable", {}, {{"keys1", "<Keyboard>/insert", "<Keyboard>/delete"}, {"keys2", "<Keyboard>/j", "<Keyboard>/u"}});
+    // The list of bindings offers the first pair: that which card and buttons name, and which every laptop has.
+    map.Add("Recovery Boom", {}, {{"keys2", "<Keyboard>/period", "<Keyboard>/comma"}, {"keys1", "<Keyboard>/home", "<Keyboard>/end"}});
+    map.Add("Recovery Rear Lift", {}, {{"keys2", "<Keyboard>/m", "<Keyboard>/n"}, {"keys1", "<Keyboard>/pageUp", "<Keyboard>/pageDown"}});
+    map.Add("Recovery Cable", {}, {{"keys2", "<Keyboard>/j", "<Keyboard>/u"}, {"keys1", "<Keyboard>/insert", "<Keyboard>/delete"}});
     // The rig is worked on the handbrake, with the left stick: the right one turns the camera.
     map.Add("Recovery Equipment Modifier", {{"pad", "<Gamepad>/buttonSouth"}});
     map.Add("Recovery Winch Button", {{"pad", "<Gamepad>/buttonEast"}});

@@ -48,9 +48,9 @@ VehicleSpec content::Sedan() {
             .rear = -2.35f,
             .halfWidth = 0.91f,
             .shoulder = Line({{-2.35f, 0.99f}, {-1.7f, 1.01f}, {-0.5f, 0.97f}, {0.9f, 0.93f}, {1.5f, 0.86f}, {2, 0.76f}, {2.27f, 0.68f}}),
-            .sill = Line({{-2.35f, 0.34f}, {-1.8f, 0.22f}, {1.8f, 0.18f}, {2.27f, 0.2f}}),
+            .sill = Line({{-2.35f, 0.45f}, {-1.8f, 0.3f}, {-1, 0.215f}, {1.8f, 0.18f}, {2.27f, 0.2f}}),  // the chase camera sees the tyres below the tail
             .cabin = {.front = 1, .rear = -1.78f, .halfWidth = 0.8f, .roofFront = 0.2f, .roofRear = -1, .roofHalfWidth = 0.58f, .height = 1.42f},
-            .cuts = {.trunkFace = 0.4f},
+            .cuts = {.rearBumper = 0.24f, .trunkFace = 0.4f},
             .inlays = {{kTrim, Front(0.41f), Side(1.86f), 0.55f, 0.665f, 0.655f, 0.755f},                               // lamps in dark glass, below a bright line
                        {kHighBeamLens, Front(0.47f), Front(0.56f), 0.565f, 0.645f, 0, 0, true},
                        {kLowBeamLens, Front(0.61f), Front(0.71f), 0.578f, 0.666f, 0, 0, true},
@@ -72,7 +72,7 @@ VehicleSpec content::Sedan() {
                        {kReverseLens, Rear(0.62f), Rear(0.44f), 0.789f, 0.821f, 0.776f, 0.812f},
                        {kChrome, Rear(0.38f), Rear(-0.38f), 0.83f, 0.848f},
                        {kPlate, Rear(0.26f), Rear(-0.26f), 0.66f, 0.77f},
-                       {kGrille, Rear(0.66f), Rear(-0.66f), 0.31f, 0.42f},
+                       {kGrille, Rear(0.66f), Rear(-0.66f), 0.42f, 0.51f},
                        {kChrome, Side(0.8f), Side(-1.5f), 0.922f, 0.934f, 0.988f, 1},                                   // below the windows
                        {kTrim, Side(-1.18f), Side(-1.187f), 0.6f, 1},                                                   // rear doors
                        {kTrim, Side(-0.33f), Side(-1.02f), 0.306f, 0.312f, 0.316f, 0.322f},
@@ -80,9 +80,9 @@ VehicleSpec content::Sedan() {
                        {kChrome, Side(-0.07f), Side(-0.27f), 0.808f, 0.832f},
                        {kTrim, Side(-0.93f), Side(-1.11f), 0.815f, 0.855f},
                        {kChrome, Side(-0.92f), Side(-1.12f), 0.833f, 0.857f}},
-            .blocks = {{kChrome, {0.48f, 0.35f, -2.22f}, {0.13f, 0.055f, 0.14f}, 0.025f, 0, true, Panel::RearBumper}},  // exhausts
+            .blocks = {{kChrome, {0.48f, 0.46f, -2.22f}, {0.13f, 0.055f, 0.14f}, 0.025f, 0, true, Panel::RearBumper}},  // exhausts
         },
-        .exhausts = {{{-0.48f, 0.35f, -2.3f}}, {{0.48f, 0.35f, -2.3f}}},
+        .exhausts = {{{-0.48f, 0.46f, -2.3f}}, {{0.48f, 0.46f, -2.3f}}},
     };
 }
 

@@ -137,7 +137,7 @@ std::string UnknownScene(const std::string& name) {
 
 Loop Player::HeadlessLoop() { return FillLoop(nullptr, true); }
 
-int Player::Run(int argc, char** argv, std::string_view firstScene, Demonstration demonstration) {
+int Player::Run(int argc, char** argv, std::string_view firstScene, Demonstration demonstration, const Nameplate& nameplate) {
     const std::string name = std::filesystem::path(argv[0]).stem().string();
     try {
         CommandLine line = CommandLine::Parse(argc, argv);
@@ -148,7 +148,8 @@ int Player::Run(int argc, char** argv, std::string_view firstScene, Demonstratio
         if (line.scene.empty()) line.scene = firstScene;
         if (!Scenes::Has(line.scene)) return Misused(UnknownScene(line.scene));
 
-        const std::unique_ptr<Window> window = line.headless ? nullptr : Window::Open(name);
+        const std::unique_ptr<Window> window = line.headless ? nullptr : Window::Open(nameplate.title.empty() ? name : nameplate.title);
+        if (window && nameplate.icon) window->SetIcon(*nameplate.icon);
         if (window) Window::UseUsersDataFolder(name);
         RunScene(line, window.get(), demonstration);
         return Application::ExitCode();

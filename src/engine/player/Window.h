@@ -10,6 +10,7 @@
 namespace engine {
 
 class Application;
+class Texture;
 
 // The program's window with its drawing context, its devices and its news from the operating system.
 class Window {
@@ -19,6 +20,7 @@ public:
     Window(const Window&) = delete;
 
     SDL_Window* Handle() const { return window; }
+    void SetIcon(const Texture& icon);
     void Attach(Application& application);  // which hears of everything from now on
     void HandleEvents();                    // between two frames
     void ShowFrame();

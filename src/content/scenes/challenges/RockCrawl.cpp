@@ -175,11 +175,11 @@ Vector3 content::CrawlLine(float z) {
 }
 
 void content::AddRockCrawlCard() {
-    const std::string advice = "Feather the throttle, and keep to the pale rocks between the flags.";
+    constexpr std::string_view kAdvice = "Feather the throttle, and keep to the pale rocks between the flags.";
     AddCard({.title = "Rock Crawl",
              .scene = "Scenes/RockCrawl",
              .goal = "Crawl through six gates to the shed. Of 100 points, reversing costs 5, a knock to the chassis 8, a rollover 30.",
-             .controls = {advice, advice, advice},
+             .controls = {kAdvice, kAdvice, kAdvice},
              .view = {{5.5f, 3.6f, -68.5f}, {0, 1.7f, -55}, 44}},
             &Build);
 }

@@ -232,11 +232,11 @@ void Build(SceneObject& scene) {
 }
 
 void content::AddStuntArenaCard() {
-    const std::string advice = "Take each ramp straight, at about 60 km/h.";
+    constexpr std::string_view kAdvice = "Take each ramp straight, at about 60 km/h.";
     AddCard({.title = "Stunt Arena",
              .scene = "Scenes/StuntArena",
              .goal = "Jump all four ramps and land on their pads. Air time, a true landing and the last pad's target earn points.",
-             .controls = {advice, advice, advice},
+             .controls = {kAdvice, kAdvice, kAdvice},
              .view = {{kRadius - 5, 3.2f, -30}, {kRadius, 3, -50}, 42}},
             &Build);
 }

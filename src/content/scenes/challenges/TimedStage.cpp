@@ -121,11 +121,11 @@ const RoadLine& content::TimedStageRoad() {
 }
 
 void content::AddTimedStageCard() {
-    const std::string advice = "Brake early on the gravel. Turn back for a missed gate.";
+    constexpr std::string_view kAdvice = "Brake early on the gravel. Turn back for a missed gate.";
     AddCard({.title = "Timed Stage",
              .scene = "Scenes/TimedStage",
              .goal = "Race the clock over the hill, on asphalt and gravel. Pass the five checkpoints in their order.",
-             .controls = {advice, advice, advice},
+             .controls = {kAdvice, kAdvice, kAdvice},
              .view = {{-156.5f, 2.2f, -106}, {-161, 2.4f, -80}, 42}},
             &Build);
 }

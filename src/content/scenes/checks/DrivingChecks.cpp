@@ -28,7 +28,7 @@ public:
 template <class Bench>
 void BuildScene(SceneObject& scene) {
     content::AddDrivingGround(scene);
-    scene.Add<StockVehicles>();
+    scene.AddChild("Stock Vehicles").Add<StockVehicles>();
     scene.AddChild("Bench").Add<Bench>();
 }
 

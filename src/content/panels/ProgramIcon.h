@@ -1,0 +1,13 @@
+#pragma once
+
+#include <memory>
+
+namespace engine {
+class Texture;
+}
+
+namespace content {
+
+std::shared_ptr<engine::Texture> DrawProgramIcon();
+
+}
