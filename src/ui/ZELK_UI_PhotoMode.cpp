@@ -1,5 +1,7 @@
 #include "ui/ZELK_UI_PhotoMode.h"
 
+#include <utility>
+
 #include "camera/ZELK_PhotoMode.h"
 #include "engine/ui/Slider.h"
 #include "input/touch/ZELK_UI_Joystick.h"
@@ -23,7 +25,7 @@ void ZELK_UI_PhotoMode::TogglePhotoMode() {
 }
 
 void ZELK_UI_PhotoMode::ShowPhotoUI() {
-    feedingTouch = true;
+    if (std::exchange(feedingTouch, true)) return;
     priorActiveStates = HideAll(hideWhilePhotoMode);
     Show(photoModeOverlay, true);
     Show(mobileJoysticksRoot, ZELKSettings().mobileControllerEnabled);

@@ -29,6 +29,7 @@
 #include "engine/ui/Toggle.h"
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
+#include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 
@@ -107,6 +108,17 @@ TEST(Hub, QuitsByItsKeyInTheMenuOnly) {
     EXPECT_FALSE(Application::QuitRequested());
     program.user.Tap("q");
     EXPECT_TRUE(Application::QuitRequested());
+}
+
+TEST(Hub, APhotoModeThatHostCodeEntersHasAWayBack) {
+    Program program(content::kCrashYard);
+    program.WaitForVehicles();
+    ZELK::EnterPhotoMode();
+    program.world.Run(2);
+    program.user.Press("Back");
+    EXPECT_EQ(Time::scale, 1);
+    program.GoHome();
+    EXPECT_TRUE(Program::Hub().IsAtMenu());
 }
 
 TEST(Hub, TellsOfASceneThatIsMissingOrCannotBeBuiltAndStaysUsable) {

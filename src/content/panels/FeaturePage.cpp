@@ -1,7 +1,4 @@
 // The settings' page of features, and the lab that it opens.
-#include <utility>
-
-#include "camera/ZELK_PhotoMode.h"
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/SettingsSheet.h"
 #include "engine/core/Screen.h"
@@ -10,7 +7,6 @@
 #include "featurelab/ZELK_UI_FeatureControl.h"
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "featurelab/panel/ZELK_FeatureLabUI.h"
-#include "ui/ZELK_UI_PhotoMode.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 
 using namespace engine;
@@ -37,20 +33,6 @@ public:
     }
 };
 
-// The lab can enter photo mode, which then hides it. Without the mode's own panel there would be no way back.
-class PhotoFromLab : public Component {
-public:
-    void OnLateFrame() override {
-        const bool inPhotoMode = ZELK_PhotoMode::IsActive();
-        if (std::exchange(wasInPhotoMode, inPhotoMode) || !inPhotoMode) return;
-        auto& photo = *Host().Get<ZELK_UI_PhotoMode>();
-        if (Host().Get<Features>()->featureLab->IsPanelVisible() && !photo.photoModeOverlay->Active()) photo.ShowPhotoUI();
-    }
-
-private:
-    bool wasInPhotoMode = false;
-};
-
 // Above instruments and pedals, below the menus. It costs nothing until it is first opened.
 void AddLab(Dashboard& dashboard, Features& features) {
     SceneObject& lab = Group(dashboard.Host(), "Feature Lab");
@@ -68,7 +50,6 @@ void AddLab(Dashboard& dashboard, Features& features) {
     auto& asMenu = dashboard.Host().Add<LabAsMenu>();
     asMenu.features = &features;
     asMenu.hotkeys = &hotkeys;
-    dashboard.Host().Add<PhotoFromLab>();
 }
 
 Text& AddNotice(SceneObject& parent, std::string name = "Availability") { return Label(parent, "", kSmall, std::move(name)); }

@@ -36,6 +36,14 @@ SceneObject& AddFolderNote(SceneObject& overlay) {
     return note;
 }
 
+// The lab and host code enter the mode without this panel. All else makes way for the picture, so there would be no way back.
+class WayBack : public Component {
+public:
+    void OnLateFrame() override {
+        if (ZELK_PhotoMode::IsActive()) Host().Get<Photo>()->ShowPhotoUI();
+    }
+};
+
 void AddBar(Photo& photo, SceneObject& overlay) {
     SceneObject& plate = Pin(Plate(overlay, "Bar", kGlass, 1.5f * kRadius), kBottom, {1240, kBarHeight}).Host();
     SceneObject& bar = Inset(Row(plate, "Controls"), {kGap, kGap, kGap, kGap}).Host();
@@ -89,4 +97,5 @@ void content::AddPhotoPanel(ZELK_UI_ModernDashboard& dashboard) {
     AddBar(photo, overlay);
     AddSticks(photo, overlay);
     AddAdviceLine(overlay, &HowToMove);
+    dashboard.Host().Add<WayBack>();
 }
