@@ -31,7 +31,7 @@ namespace {
 constexpr float kCell = 5;                        // m, of the ground
 constexpr int kCellsPerPiece = 30;                // of the look, so that what lies behind the eye is not drawn
 constexpr float kFarCell = 50, kFarReach = 1500;  // m, of the horizon
-constexpr float kThinnedFrom = 130;  // m from a piece
+constexpr float kThinnedFrom = 130;               // m from a piece
 
 // -1..1; larger hills carry smaller ones.
 float Hills(Vector2 place, float length) {

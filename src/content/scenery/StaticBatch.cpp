@@ -19,8 +19,8 @@ namespace {
 
 constexpr float kPiece = 120;  // m
 
-constexpr float kSpeck = 0.03f;           // m²: a triangle of a letter, a slat or a spectator's head
-constexpr float kSpecksUnseenFrom = 180;  // m, where that is half a pixel
+constexpr float kSpeck = 0.03f;            // m²: a triangle of a letter, a slat or a spectator's head
+constexpr float kSpecksUnseenFrom = 180;   // m, where that is half a pixel
 constexpr std::size_t kLeastSaving = 200;  // triangles
 
 content::ColoredMesh WithoutSpecks(const content::ColoredMesh& mesh) {

@@ -18,8 +18,6 @@ namespace content {
 // Collects triangles by part, one submesh each. Neighbours whose angle is small become one smooth surface.
 class MeshBuilder {
 public:
-    static constexpr int kHole = -1;  // the part of what is left out
-
     using Point = std::function<engine::Vector3(int column, int row)>;
     using PartOf = std::function<int(int column, int row)>;  // of the cell that begins there
 
