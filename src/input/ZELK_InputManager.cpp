@@ -215,33 +215,3 @@ void ZELK_InputManager::OnPause(bool paused) {
     actions->SetEnabled(false);
     inputs->Clear();
 }
-
-void ZELK_InputManager::ResetEvents() {
-    OnGearShiftedUp.Clear();
-    OnGearShiftedDown.Clear();
-    OnGearShiftedTo.Clear();
-    OnGearShiftedToN.Clear();
-    OnGearToggle.Clear();
-    OnAutomaticGear.Clear();
-    OnChangedCamera.Clear();
-    OnLookBackCamera.Clear();
-    OnHoldOrbitCamera.Clear();
-    OnPressedLowBeamLights.Clear();
-    OnPressedHighBeamLights.Clear();
-    OnPressedLeftIndicatorLights.Clear();
-    OnPressedRightIndicatorLights.Clear();
-    OnPressedIndicatorLights.Clear();
-    OnStartEngine.Clear();
-    OnStopEngine.Clear();
-    OnSteeringHelper.Clear();
-    OnTractionHelper.Clear();
-    OnAngularDragHelper.Clear();
-    OnABS.Clear();
-    OnESP.Clear();
-    OnTCS.Clear();
-    OnRecord.Clear();
-    OnReplay.Clear();
-    OnTrailerDetach.Clear();
-    OnOptions.Clear();
-    OnFeatureLab.Clear();
-}

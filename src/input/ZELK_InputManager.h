@@ -18,6 +18,8 @@ struct InputControl;
 
 // Reads the player: one shared record of the driving axes per frame, and an event for every button.
 class ZELK_InputManager : public ZELK_Singleton<ZELK_InputManager> {
+    inline static engine::EventList all;
+
 public:
     static constexpr int kExecutionOrder = -50;  // after the touch controls, before every vehicle
     static constexpr int kNoGate = std::numeric_limits<int>::min();
@@ -40,18 +42,20 @@ public:
     static constexpr std::string_view ACTION_RECORD = "Record", ACTION_REPLAY = "Replay", ACTION_FEATURE_LAB = "Feature Lab";
 
     // Raised by devices and by buttons on the screen alike.
-    inline static engine::Event<> OnGearShiftedUp, OnGearShiftedDown;
-    inline static engine::Event<int> OnGearShiftedTo;  // 0 first .. 5 sixth, -1 reverse
-    inline static engine::Event<> OnGearShiftedToN;
-    inline static engine::Event<ZELK_Gearbox::TransmissionType> OnGearToggle;
-    inline static engine::Event<ZELK_Gearbox::SemiAutomaticDNRPGear> OnAutomaticGear;
-    inline static engine::Event<> OnChangedCamera;
-    inline static engine::Event<bool> OnLookBackCamera, OnHoldOrbitCamera;
-    inline static engine::Event<> OnPressedLowBeamLights, OnPressedHighBeamLights;
-    inline static engine::Event<> OnPressedLeftIndicatorLights, OnPressedRightIndicatorLights, OnPressedIndicatorLights;
-    inline static engine::Event<> OnStartEngine, OnStopEngine;
-    inline static engine::Event<> OnSteeringHelper, OnTractionHelper, OnAngularDragHelper, OnABS, OnESP, OnTCS;
-    inline static engine::Event<> OnRecord, OnReplay, OnTrailerDetach, OnOptions, OnFeatureLab;
+    inline static engine::ListedEvent<> OnGearShiftedUp{all}, OnGearShiftedDown{all};
+    inline static engine::ListedEvent<int> OnGearShiftedTo{all};  // 0 first .. 5 sixth, -1 reverse
+    inline static engine::ListedEvent<> OnGearShiftedToN{all};
+    inline static engine::ListedEvent<ZELK_Gearbox::TransmissionType> OnGearToggle{all};
+    inline static engine::ListedEvent<ZELK_Gearbox::SemiAutomaticDNRPGear> OnAutomaticGear{all};
+    inline static engine::ListedEvent<> OnChangedCamera{all};
+    inline static engine::ListedEvent<bool> OnLookBackCamera{all}, OnHoldOrbitCamera{all};
+    inline static engine::ListedEvent<> OnPressedLowBeamLights{all}, OnPressedHighBeamLights{all};
+    inline static engine::ListedEvent<> OnPressedLeftIndicatorLights{all}, OnPressedRightIndicatorLights{all},
+        OnPressedIndicatorLights{all};
+    inline static engine::ListedEvent<> OnStartEngine{all}, OnStopEngine{all};
+    inline static engine::ListedEvent<> OnSteeringHelper{all}, OnTractionHelper{all}, OnAngularDragHelper{all}, OnABS{all}, OnESP{all},
+        OnTCS{all};
+    inline static engine::ListedEvent<> OnRecord{all}, OnReplay{all}, OnTrailerDetach{all}, OnOptions{all}, OnFeatureLab{all};
 
     int hShifterGear = kNoGate;          // gear whose gate holds the lever, as in OnGearShiftedTo
     engine::Shared<ZELK_Inputs> inputs;  // the player's record; cars and cameras keep it
@@ -94,7 +98,7 @@ public:
     static void Options() { OnOptions.Raise(); }
     static void FeatureLab() { OnFeatureLab.Raise(); }
 
-    static void ResetEvents();  // nobody listens any more
+    static void ResetEvents() { all.Clear(); }  // nobody listens any more
 
     void OnCreate() override;
     void OnEnable() override;

@@ -20,39 +20,41 @@ class ZELK_WheelCollider;
 
 // The notices that the parts of the system give each other, and their hosts. Whoever listens removes itself when it goes.
 class ZELK_Events {
-public:
-    inline static engine::Event<> BeforeSceneTimeOverride;  // somebody is about to take over the time scale
+    inline static engine::EventList all;
 
-    inline static engine::Event<ZELK_CarController&> OnZELKSpawned;    // a vehicle without an AI came
-    inline static engine::Event<ZELK_CarController&> OnZELKDestroyed;  // and went, or was switched off
-    inline static engine::Event<ZELK_CarController&> OnZELKAISpawned;  // the same two for vehicles with an AI
-    inline static engine::Event<ZELK_CarController&> OnZELKAIDestroyed;
-    inline static engine::Event<ZELK_CarController&, const engine::Collision&>
-        OnZELKCollisionEnter;  // once for each contact, before the next one
-    inline static engine::Event<ZELK_CarController&, const engine::Collision&> OnZELKCollision;  // in each step of a contact
-    inline static engine::Event<ZELK_CarController&, float> OnZELKImpact;                        // a blow, N s; with a pause between two
-    inline static engine::Event<ZELK_CarController&> OnZELKDamaged;
-    inline static engine::Event<ZELK_CarController&, ZELK_DamageZone, float> OnZELKZoneDamaged;  // health left, 0..1
-    inline static engine::Event<ZELK_CarController&, ZELK_DetachablePart&> OnZELKPartDetached;
-    inline static engine::Event<ZELK_CarController&, ZELK_WheelCollider&> OnZELKWheelDetached;
-    inline static engine::Event<ZELK_CarController&, ZELK_Light&> OnZELKLightBroken;
-    inline static engine::Event<ZELK_CarController&> OnZELKCaughtFire;
-    inline static engine::Event<ZELK_CarController&> OnZELKRepaired;
-    inline static engine::Event<ZELK_CarController&> OnZELKFuelEmpty;
-    inline static engine::Event<ZELK_CarController&> OnZELKNosEmpty;
-    inline static engine::Event<> OnVehicleChanged;                              // the player has another vehicle, or none
-    inline static engine::Event<ZELK_CarController*> OnVehicleChangedToVehicle;  // right after it; null: none
-    inline static engine::Event<> OnBehaviorChanged;                             // another preset holds, or none
-    inline static engine::Event<ZELK_Camera&> OnZELKCameraSpawned;
-    inline static engine::Event<ZELK_CarController&, engine::Vector3> OnZELKCrashCamStarted;
-    inline static engine::Event<ZELK_CarController&> OnZELKCrashCamEnded;
-    inline static engine::Event<> OnZELKReplayStarted;
-    inline static engine::Event<> OnZELKReplayEnded;    // also when live driving resumes
-    inline static engine::Event<> OnZELKReplayResumed;  // live driving goes on from the replay
-    inline static engine::Event<ZELK_UIManager&> OnZELKUISpawned;
-    inline static engine::Event<ZELK_UIManager&> OnZELKUIDestroyed;
-    inline static engine::Event<const std::string&> OnZELKUIInformer;  // a short message for the player
-    inline static engine::Event<bool> OnZELKDayNightChanged;
+public:
+    inline static engine::ListedEvent<> BeforeSceneTimeOverride{all};  // somebody is about to take over the time scale
+
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKSpawned{all};    // a vehicle without an AI came
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKDestroyed{all};  // and went, or was switched off
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKAISpawned{all};  // the same two for vehicles with an AI
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKAIDestroyed{all};
+    inline static engine::ListedEvent<ZELK_CarController&, const engine::Collision&> OnZELKCollisionEnter{
+        all};  // once for each contact, before the next one
+    inline static engine::ListedEvent<ZELK_CarController&, const engine::Collision&> OnZELKCollision{all};  // in each step of a contact
+    inline static engine::ListedEvent<ZELK_CarController&, float> OnZELKImpact{all};  // a blow, N s; with a pause between two
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKDamaged{all};
+    inline static engine::ListedEvent<ZELK_CarController&, ZELK_DamageZone, float> OnZELKZoneDamaged{all};  // health left, 0..1
+    inline static engine::ListedEvent<ZELK_CarController&, ZELK_DetachablePart&> OnZELKPartDetached{all};
+    inline static engine::ListedEvent<ZELK_CarController&, ZELK_WheelCollider&> OnZELKWheelDetached{all};
+    inline static engine::ListedEvent<ZELK_CarController&, ZELK_Light&> OnZELKLightBroken{all};
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKCaughtFire{all};
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKRepaired{all};
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKFuelEmpty{all};
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKNosEmpty{all};
+    inline static engine::ListedEvent<> OnVehicleChanged{all};                              // the player has another vehicle, or none
+    inline static engine::ListedEvent<ZELK_CarController*> OnVehicleChangedToVehicle{all};  // right after it; null: none
+    inline static engine::ListedEvent<> OnBehaviorChanged{all};                             // another preset holds, or none
+    inline static engine::ListedEvent<ZELK_Camera&> OnZELKCameraSpawned{all};
+    inline static engine::ListedEvent<ZELK_CarController&, engine::Vector3> OnZELKCrashCamStarted{all};
+    inline static engine::ListedEvent<ZELK_CarController&> OnZELKCrashCamEnded{all};
+    inline static engine::ListedEvent<> OnZELKReplayStarted{all};
+    inline static engine::ListedEvent<> OnZELKReplayEnded{all};    // also when live driving resumes
+    inline static engine::ListedEvent<> OnZELKReplayResumed{all};  // live driving goes on from the replay
+    inline static engine::ListedEvent<ZELK_UIManager&> OnZELKUISpawned{all};
+    inline static engine::ListedEvent<ZELK_UIManager&> OnZELKUIDestroyed{all};
+    inline static engine::ListedEvent<const std::string&> OnZELKUIInformer{all};  // a short message for the player
+    inline static engine::ListedEvent<bool> OnZELKDayNightChanged{all};
 
     static void ReleaseSceneTimeOverride() { BeforeSceneTimeOverride.Raise(); }
     static void Event_OnZELKSpawned(ZELK_CarController& zelk) { OnZELKSpawned.Raise(zelk); }
@@ -93,7 +95,7 @@ public:
     static void Event_OnZELKUIInformer(const std::string& text) { OnZELKUIInformer.Raise(text); }
     static void Event_OnZELKDayNightChanged(bool isNight) { OnZELKDayNightChanged.Raise(isNight); }
 
-    static void ResetEvents();  // nobody listens any more
+    static void ResetEvents() { all.Clear(); }  // nobody listens any more
 
 private:
     inline static const engine::AtStart resetAtStart{&ResetEvents};
