@@ -16,12 +16,12 @@
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "replay/panel/ZELK_UI_ReplayPanel.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "ui/Widgets.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 
 using namespace engine;
 using namespace widgets;

@@ -17,11 +17,11 @@
 #include "replay/ZELK_ReplayPlayback.h"
 #include "replay/ZELK_ReplayWorldState.h"
 #include "replay/camera/ZELK_ReplayCameraDirector.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;

@@ -13,7 +13,6 @@
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "input/ZELK_InputManager.h"
 #include "replay/ZELK_ReplayDirector.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "ui/Widgets.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
@@ -22,6 +21,7 @@
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 
 using namespace engine;

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Button;

@@ -5,7 +5,7 @@
 #include "engine/core/Strings.h"
 #include "engine/ui/Slider.h"
 #include "engine/ui/Text.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 // Writes the value of a slider, with one decimal.
 class ZELK_UISliderTextReader : public ZELK_UIComponent {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/render/Camera.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 // Turns a text in the scene to face the screen.
 class ZELK_UI_3DText : public ZELK_UIComponent {

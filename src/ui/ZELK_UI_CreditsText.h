@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ui/Widgets.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 class ZELK_UI_CreditsText : public ZELK_UIComponent {
 public:

@@ -9,8 +9,8 @@
 #include "effects/audio/ZELK_AudioCategory.h"
 #include "engine/math/Vector.h"
 #include "replay/ZELK_ReplayStartResult.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
 namespace engine {

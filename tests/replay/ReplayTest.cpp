@@ -12,7 +12,6 @@
 #include "replay/ZELK_ReplayPlayback.h"
 #include "replay/camera/ZELK_ReplayCameraDirector.h"
 #include "replay/clip/ZELK_ReplayClipIO.h"
-#include "replay/recorder/ZELK_Records.h"
 #include "tests/support/TestWorld.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -20,6 +19,7 @@
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/recorder/ZELK_Records.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "wheels/ZELK_WheelCollider.h"
 

@@ -21,7 +21,6 @@
 #include "replay/ZELK_ReplayPlayback.h"
 #include "replay/clip/ZELK_ReplayClipIO.h"
 #include "replay/panel/ZELK_UI_ReplayPanel.h"
-#include "replay/recorder/ZELK_Records.h"
 #include "tests/ui/DrivingScreen.h"
 #include "ui/ZELK_UI_PhotoMode.h"
 #include "vehicle/ZELK.h"
@@ -29,6 +28,7 @@
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
+#include "vehicle/recorder/ZELK_Records.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/Shared.h"
 #include "input/ZELK_Inputs.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Slider;

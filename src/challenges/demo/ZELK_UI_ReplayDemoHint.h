@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Text;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 // A button of the menu of example scenes.
 class ZELK_UI_SceneSelector : public ZELK_UIComponent {

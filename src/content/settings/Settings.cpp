@@ -9,7 +9,7 @@
 #include "content/workshop/Catalog.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Screen.h"
-#include "replay/recorder/ZELK_Records.h"
+#include "vehicle/recorder/ZELK_Records.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
 using BehaviorType = ZELK_Settings::BehaviorType;

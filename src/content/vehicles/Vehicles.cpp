@@ -3,9 +3,9 @@
 #include "content/vehicles/VehicleBuilder.h"
 #include "engine/core/Assets.h"
 #include "engine/core/World.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "vehicle/settings/ZELK_PrototypeContent.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "camera/ZELK_Camera.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace content {
 

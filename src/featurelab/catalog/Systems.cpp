@@ -8,10 +8,10 @@
 #include "engine/core/World.h"
 #include "featurelab/ZELK_FeatureLab.h"
 #include "featurelab/catalog/Bindings.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;

@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "featurelab/ZELK_FeatureLabEntry.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Button;

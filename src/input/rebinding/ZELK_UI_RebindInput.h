@@ -6,7 +6,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/Transient.h"
 #include "engine/core/WiredEvent.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class InputAction;

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/core/Ref.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 class ZELK_UI_RebindInput;
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/Event.h"
 #include "engine/core/Ref.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Button;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 // A panel on which a finger turns the driving camera.
 class ZELK_UI_Drag : public ZELK_UIComponent {

@@ -2,7 +2,7 @@
 
 #include "engine/core/Ref.h"
 #include "engine/math/Vector.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Element;

@@ -5,7 +5,7 @@
 
 #include "engine/core/Component.h"
 #include "engine/math/Vector.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 class ZELK_CarController;
 class ZELK_UI_DraggableControl;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math/Vector.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 // A steering wheel on the screen, turned by a finger that moves round its centre. Sits on the wheel's picture.
 class ZELK_UI_SteeringWheelController : public ZELK_UIComponent {

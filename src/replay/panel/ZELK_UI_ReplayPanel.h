@@ -10,7 +10,7 @@
 
 #include "engine/math/Vector.h"
 #include "replay/ZELK_ReplayDirector.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Button;

@@ -10,11 +10,11 @@
 #include "engine/core/World.h"
 #include "engine/physics/Cube.h"
 #include "replay/panel/ZELK_UI_ReplayPanel.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "selfcheck/replay/ZELK_ReplayWorldFixtures.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 
 using namespace engine;
 

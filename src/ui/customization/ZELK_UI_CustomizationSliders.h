@@ -3,8 +3,8 @@
 
 #include <utility>
 
-#include "ui/ZELK_UIComponent.h"
 #include "ui/customization/ZELK_Customizer.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Slider;

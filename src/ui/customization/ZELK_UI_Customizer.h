@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Button;

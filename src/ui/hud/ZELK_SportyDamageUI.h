@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/math/Gradient.h"
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class FadeGroup;

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 class ZELK_CarController;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Slider;

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class FadeGroup;

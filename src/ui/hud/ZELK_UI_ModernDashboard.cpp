@@ -17,7 +17,6 @@
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "replay/panel/ZELK_UI_ReplayPanel.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "ui/Widgets.h"
 #include "ui/ZELK_UI_PageFader.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -25,6 +24,7 @@
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 
 using namespace engine;

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "ui/ZELK_UIComponent.h"
+#include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
 class Dropdown;

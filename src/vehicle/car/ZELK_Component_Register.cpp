@@ -17,7 +17,6 @@
 #include "effects/rig/ZELK_WheelBlur.h"
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/base/ZELK_Component.h"
@@ -36,6 +35,7 @@
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/drivetrain/ZELK_Limiter.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 #include "wheels/ZELK_WheelSolver.h"
 

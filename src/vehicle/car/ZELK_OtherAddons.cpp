@@ -5,11 +5,11 @@
 #include "effects/rig/ZELK_BodyTilt.h"
 #include "effects/rig/ZELK_Visual_Dashboard.h"
 #include "effects/rig/ZELK_WheelBlur.h"
-#include "replay/recorder/ZELK_Recorder.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/drivetrain/ZELK_Limiter.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 
 template <class Module>

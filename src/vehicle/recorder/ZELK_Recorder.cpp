@@ -1,12 +1,12 @@
-#include "replay/recorder/ZELK_Recorder.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 
 #include "effects/lights/ZELK_Lights.h"
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
 #include "engine/physics/RigidBody.h"
-#include "replay/recorder/ZELK_Records.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/recorder/ZELK_Records.h"
 #include "wheels/ZELK_WheelSolver.h"
 
 using namespace engine;

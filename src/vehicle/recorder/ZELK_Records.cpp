@@ -1,4 +1,4 @@
-#include "replay/recorder/ZELK_Records.h"
+#include "vehicle/recorder/ZELK_Records.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "replay/recorder/ZELK_Recorder.h"
+#include "vehicle/recorder/ZELK_Recorder.h"
 
 // An asset of this name.
 class ZELK_Records {
