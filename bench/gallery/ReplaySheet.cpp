@@ -12,6 +12,7 @@
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using Shot = ZELK_ReplayDirector::ReplayShot;

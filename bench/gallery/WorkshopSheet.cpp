@@ -9,6 +9,7 @@
 #include "ui/customization/Managers.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -13,6 +13,7 @@
 #include "engine/physics/Collision.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using engine::Clamp01;
 using engine::Random;

@@ -14,6 +14,7 @@
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using engine::Time;
 using engine::Vector3;

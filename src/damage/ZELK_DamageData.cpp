@@ -16,6 +16,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/render/MeshVisual.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

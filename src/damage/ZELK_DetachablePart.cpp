@@ -13,6 +13,7 @@
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

@@ -6,6 +6,7 @@
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

@@ -9,6 +9,7 @@
 #include "replay/ZELK_ReplayCapture.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

@@ -22,6 +22,7 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/recorder/ZELK_Recorder.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;

@@ -14,6 +14,7 @@
 #include "replay/ZELK_ReplayWorldState.h"
 #include "replay/clip/ZELK_ReplayClip.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

@@ -40,14 +40,14 @@ public:
     }
 
     // A field of a component, which may be gone by the time of the restore
-    template <class Owner, class T>
-    void Keep(std::type_identity_t<Owner>& owner, T Owner::*field) {
+    template <class Owner, class Base, class T>
+    void Keep(Owner& owner, T Base::*field) {
         Add([kept = engine::Ref<Owner>(&owner), field, was = owner.*field] {
             if (kept) (*kept).*field = was;
         });
     }
-    template <class Owner, class T>
-    void Set(std::type_identity_t<Owner>& owner, T Owner::*field, std::type_identity_t<T> value) {
+    template <class Owner, class Base, class T>
+    void Set(Owner& owner, T Base::*field, std::type_identity_t<T> value) {
         Keep(owner, field);
         owner.*field = std::move(value);
     }

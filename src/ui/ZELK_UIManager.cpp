@@ -23,6 +23,7 @@
 #include "vehicle/drivetrain/ZELK_Nos.h"
 #include "vehicle/recorder/ZELK_Recorder.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using namespace widgets;

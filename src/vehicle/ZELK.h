@@ -11,12 +11,13 @@
 #include "replay/ZELK_ReplayStartResult.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/recorder/ZELK_Recorder.h"
-#include "vehicle/settings/ZELK_Settings.h"
+#include "vehicle/settings/ZELK_MobileController.h"
 
 namespace engine {
 class AudioGroup;
 }
 
+struct ZELK_BehaviorType;
 class ZELK_CarController;
 struct ZELK_ReplayClip;
 
@@ -34,7 +35,7 @@ public:
     static void DeRegisterPlayerVehicle();
     static void SetControl(ZELK_CarController* vehicle, bool isControllable);
     static void SetExternalControl(ZELK_CarController* vehicle, bool isExternal);  // an AI, a script or a replay drives
-    static void SetMobileController(ZELK_Settings::MobileController mobileController);
+    static void SetMobileController(ZELK_MobileController mobileController);
 
     // Driving
     static void SetEngine(ZELK_CarController* vehicle, bool engineState);
@@ -65,7 +66,7 @@ public:
     static void SetBehavior(std::string_view behaviorName);
     static void ClearBehavior();
     static int GetBehaviorIndexByName(std::string_view behaviorName);                            // in any case of letters; -1: none
-    static const ZELK_Settings::BehaviorType* GetBehaviorByName(std::string_view behaviorName);  // null: none
+    static const ZELK_BehaviorType* GetBehaviorByName(std::string_view behaviorName);  // null: none
 
     // The scene. Without a vehicle, the player's is meant.
     static void ChangeCamera();

@@ -6,7 +6,7 @@
 #include "engine/core/AtStart.h"
 #include "engine/math/Vector.h"
 #include "vehicle/base/ZELK_Singleton.h"
-#include "vehicle/settings/ZELK_Settings.h"
+#include "vehicle/settings/ZELK_MobileController.h"
 
 namespace engine {
 class Camera;
@@ -51,7 +51,7 @@ public:
 
     void SetBehavior(int behaviorIndex);  // a preset for all vehicles
     void ClearBehavior();                 // they keep what they have
-    void SetMobileController(ZELK_Settings::MobileController mobileController);
+    void SetMobileController(ZELK_MobileController mobileController);
     void ChangeCamera();
 
     // Puts a vehicle elsewhere, with its trailer and without a trace of the way between.

@@ -18,6 +18,7 @@
 #include "tests/support/TestWorld.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

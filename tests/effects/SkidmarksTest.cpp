@@ -11,6 +11,7 @@
 #include "tests/support/TestWorld.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

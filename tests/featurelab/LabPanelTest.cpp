@@ -15,6 +15,7 @@
 #include "tests/support/LayoutCheck.h"
 #include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/control/ZELK_Stability.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;

@@ -24,6 +24,7 @@
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -19,6 +19,7 @@
 #include "ui/telemetry/ZELK_Telemetry.h"
 #include "ui/telemetry/ZELK_UIGraph.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

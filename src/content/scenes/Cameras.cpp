@@ -10,6 +10,7 @@
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

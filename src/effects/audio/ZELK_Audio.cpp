@@ -14,6 +14,7 @@
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

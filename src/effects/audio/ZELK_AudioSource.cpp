@@ -9,6 +9,7 @@
 #include "engine/core/Layers.h"
 #include "engine/core/World.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

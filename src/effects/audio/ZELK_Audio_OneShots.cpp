@@ -16,6 +16,7 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using Category = ZELK_AudioCategory;

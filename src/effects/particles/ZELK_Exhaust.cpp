@@ -16,6 +16,7 @@
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

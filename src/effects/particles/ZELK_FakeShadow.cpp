@@ -14,6 +14,7 @@
 #include "engine/render/MeshVisual.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_GetBounds.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -5,6 +5,7 @@
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_Limiter.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "camera/ZELK_CrashCamera.h"
+#include "effects/audio/ZELK_Audio.h"
 #include "effects/lights/ZELK_LightCones.h"
 #include "effects/particles/ZELK_Exhausts.h"
 #include "featurelab/catalog/Table.h"
@@ -31,6 +32,7 @@ template <> inline ZELK_Gearbox* Find(Context ctx)           { return ctx.V()->G
 template <> inline ZELK_Axles* Find(Context ctx)             { return ctx.V()->AxleManager(); }
 template <> inline ZELK_AeroDynamics* Find(Context ctx)      { return ctx.V()->AeroDynamics(); }
 template <> inline ZELK_Audio* Find(Context ctx)             { return ctx.V()->Audio(); }
+template <> inline ZELK_AudioSounds* Find(Context ctx)       { return ctx.V()->Audio(); }
 template <> inline ZELK_Lights* Find(Context ctx)            { return ctx.V()->Lights(); }
 template <> inline ZELK_LightCones* Find(Context ctx)        { return ctx.V()->Host().FindBelow<ZELK_LightCones>(engine::Inactive::Include); }
 template <> inline ZELK_Damage* Find(Context ctx)            { return ctx.V()->Damage(); }

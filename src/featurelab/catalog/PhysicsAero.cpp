@@ -5,6 +5,7 @@
 #include "vehicle/ZELK.h"
 #include "vehicle/car/ZELK_AeroDynamics.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -12,6 +12,7 @@
 #include "vehicle/ZELK.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/recorder/ZELK_Recorder.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;

@@ -14,6 +14,7 @@
 #include "replay/ZELK_ReplayPlayback.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using Shot = ZELK_ReplayDirector::ReplayShot;

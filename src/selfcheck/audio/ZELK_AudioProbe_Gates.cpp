@@ -10,6 +10,7 @@
 #include "selfcheck/audio/ZELK_AudioProbe.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using namespace ZELK_BenchText;

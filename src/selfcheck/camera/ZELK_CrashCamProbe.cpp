@@ -17,6 +17,7 @@
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using namespace ZELK_BenchText;

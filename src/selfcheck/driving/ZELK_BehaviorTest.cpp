@@ -12,6 +12,7 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -10,6 +10,7 @@
 #include "selfcheck/driving/ZELK_BehaviorTest.h"
 #include "vehicle/ZELK_Version.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using namespace ZELK_BenchText;

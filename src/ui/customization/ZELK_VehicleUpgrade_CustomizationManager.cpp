@@ -9,6 +9,7 @@
 #include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

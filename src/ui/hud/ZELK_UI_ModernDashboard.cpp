@@ -25,6 +25,7 @@
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/recorder/ZELK_Recorder.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 
 using namespace engine;

@@ -20,6 +20,7 @@
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Axles.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

@@ -9,7 +9,6 @@
 #include "engine/math/Vector.h"
 #include "input/ZELK_Inputs.h"
 #include "vehicle/base/ZELK_Component.h"
-#include "vehicle/settings/ZELK_Settings.h"
 
 namespace engine {
 class NavigationAgent;
@@ -18,6 +17,7 @@ class NavigationAgent;
 class ZELK_AIBrakeZone;
 class ZELK_AIDynamicObstacleAvoidance;
 class ZELK_AIWaypointsContainer;
+struct ZELK_BehaviorType;
 class ZELK_Gearbox;
 class ZELK_Input;
 class ZELK_Waypoint;
@@ -80,7 +80,7 @@ public:
     engine::NavigationAgent& Agent();  // plans the ways; made when there is none
 
     // A preset that came while the AI drives: it holds once the AI is switched off.
-    void ApplyBehaviorToSavedDefaults(const ZELK_Settings::BehaviorType& behavior);
+    void ApplyBehaviorToSavedDefaults(const ZELK_BehaviorType& behavior);
 
     void SetUpForAuthoring();  // an agent, and corner speeds by curvature
 

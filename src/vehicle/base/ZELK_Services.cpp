@@ -2,6 +2,7 @@
 
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 ZELK_Settings& ZELK_Services::ZELKSettings() { return ZELK_RuntimeSettings::ZELKSettingsInstance(); }
 ZELK_GroundMaterials* ZELK_Services::ZELKGroundMaterials() { return ZELK_RuntimeSettings::ZELKGroundMaterialsInstance(); }

@@ -18,6 +18,7 @@
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerAttacher.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelSolver.h"

@@ -2,9 +2,9 @@
 
 #include "engine/core/AtStart.h"
 #include "vehicle/car/ZELK_MainComponent.h"
-#include "vehicle/settings/ZELK_Settings.h"
 
 class ZELK_AI;
+struct ZELK_BehaviorType;
 class ZELK_TrailerController;
 
 // What a vehicle does now. Written by its car controller in each physics step, read by everybody.
@@ -76,8 +76,8 @@ public:
     static void SetPendingNeverAutoRegister(bool value) { pendingNeverAutoRegister = value; }  // for the next one enabled
     static void ResetPendingNeverAutoRegister() { pendingNeverAutoRegister = false; }
 
-    const ZELK_Settings::BehaviorType* GetVehicleBehaviorType();  // null: none
-    void CheckBehavior();                                         // applies it with the next physics step
+    const ZELK_BehaviorType* GetVehicleBehaviorType();  // null: none
+    void CheckBehavior();                               // applies it with the next physics step
 
     // Plays a contact that was recorded. Bits of filterFlags: 1 damage, 2 sparks.
     void ApplyRecordedImpact(engine::Vector3 worldPoint, engine::Vector3 worldNormal, engine::Vector3 worldImpulse, float relativeVelocity,
@@ -121,8 +121,8 @@ private:
     void Drivetrain();
 
     engine::Routine ApplyBehavior();
-    void ApplyBehaviorToAids(const ZELK_Settings::BehaviorType& behavior);
-    void ApplyBehaviorToWheels(const ZELK_Settings::BehaviorType& behavior, bool ownsSteering);
+    void ApplyBehaviorToAids(const ZELK_BehaviorType& behavior);
+    void ApplyBehaviorToWheels(const ZELK_BehaviorType& behavior, bool ownsSteering);
 
     inline static bool pendingNeverAutoRegister = false;
     inline static const engine::AtStart resetAtStart{&ResetPendingNeverAutoRegister};

@@ -14,6 +14,7 @@
 #include "vehicle/drivetrain/ZELK_Axles.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using engine::Clamp;

@@ -26,6 +26,7 @@
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolver.h"
 

@@ -11,6 +11,7 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/control/ZELK_Stability_Axles.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelSolverMath.h"
 
 using engine::Clamp01;

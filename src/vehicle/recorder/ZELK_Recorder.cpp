@@ -7,6 +7,7 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/recorder/ZELK_Records.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelSolver.h"
 
 using namespace engine;

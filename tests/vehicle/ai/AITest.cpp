@@ -23,6 +23,7 @@
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using Behaviour = ZELK_AI::BehaviourType;

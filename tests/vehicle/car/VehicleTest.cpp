@@ -11,6 +11,7 @@
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 

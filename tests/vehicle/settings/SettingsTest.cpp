@@ -10,6 +10,7 @@
 #include "vehicle/car/ZELK_GetBounds.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "vehicle/settings/ZELK_RuntimeSettings.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 
