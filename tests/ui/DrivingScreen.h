@@ -10,6 +10,7 @@
 #include "tests/support/TestUser.h"
 #include "tests/support/TestWorld.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 // The player in a sedan on the plain, with the driving canvas.
 struct DrivingScreen {
