@@ -37,7 +37,7 @@ struct ZELK_WheelStepInput {
     bool grounded = false;
     engine::Vector3 contactPoint;            // m, where the tyre slips
     engine::Vector3 forcePoint;              // m, where its forces act on the body
-    engine::Vector3 axis;                    // up the suspension
+    engine::Vector3 axis;                    // along which the suspension pushes the body
     engine::Vector3 longitudinal, lateral;   // of the tyre, on the road
     float suspensionForce = 0;               // N along the axis
     float normalLoad = 0;                    // N

@@ -25,6 +25,14 @@ void EachArray(Arrays& all, Visit visit) {
     each(ZELK_WheelArrays::kSamples, all.samples, all.hits, all.validatedSamples);
 }
 
+// Where the spring pushes the car. On one that leans, a part of the push points along the wheel's heading, where no tyre holds against it:
+// the wheel's guides take that up, or the car would roll away. On rocks and steps it stays, and helps the car over.
+Vector3 SpringPush(Vector3 axis, const ZELK_ContactResult& contact) {
+    constexpr float kLeaning = 0.9816f, kClimbing = 0.9703f;  // cosines of 11 and 14 degrees between suspension and road
+    const float guided = contact.tireCapable ? Fraction(kClimbing, kLeaning, contact.cosTheta) : 0;
+    return axis - contact.longitudinal * (guided * glm::dot(axis, contact.longitudinal));
+}
+
 }
 
 void ZELK_WheelArrays::Resize(std::size_t count) {
@@ -227,7 +235,7 @@ void ZELK_WheelSolverWorld::FillInputs(const ZELK_WheelSolverSlot& car) {
         in.grounded = request.live && contact.grounded && contact.tireCapable;
         in.contactPoint = contact.point;
         in.forcePoint = contact.point + frame.axis * wheel.forceAppPointDistance;
-        in.axis = frame.axis;
+        in.axis = SpringPush(frame.axis, contact);
         in.longitudinal = contact.longitudinal;
         in.lateral = contact.lateral;
         in.suspensionForce = wheels.axial[t] = std::max(0.0f, wheels.axial[t]);

@@ -59,6 +59,10 @@ struct Car : TestDriver {
     }
 };
 
+std::vector<content::VehicleSpec> Vehicles() {
+    return {content::Sedan(), content::Minibus(), content::Coupe(), content::OffRoader(), content::RecoveryTruck()};
+}
+
 // A road mesh with quads of that size, at heights above the ground.
 void AddRoad(float length, float cell, const std::function<float(float, float)>& height) {
     constexpr float kHalfWidth = 15;
@@ -269,6 +273,47 @@ TEST(WheelSolver, GoesOnWithTheWheelsThatAreLeft) {
     EXPECT_EQ(ZELK_WheelSolverWorld::AllocatedNativeBytes(), 0u);
 }
 
+TEST(WheelSolver, ACarThatLostAWheelStandsAndDrives) {
+    for (const content::VehicleSpec& spec : Vehicles())
+        for (const bool front : {true, false}) {
+            SCOPED_TRACE(spec.name + (front ? ", a front wheel" : ", a rear wheel"));
+            TestWorld world;
+            TestDriver driver(spec, {0, spec.originHeight, 0});
+            world.RunSeconds(1);
+            const auto& wheels = driver.car.AllWheelColliders();
+            (front ? wheels.front() : wheels.back())->DetachWheel();
+            world.RunSeconds(2);
+            const Vector3 start = driver.Position();
+            world.RunSeconds(10);
+            EXPECT_LT(glm::distance(driver.Position(), start), 0.3f);
+
+            driver.inputs->throttleInput = 1;
+            world.RunSeconds(3);
+            EXPECT_GT(driver.Speed(), 8);
+            *driver.inputs = {.brakeInput = 1};  // stops, then reverses
+            world.RunUntil([&] { return driver.Speed() < 1; });
+            world.RunSeconds(3);
+            EXPECT_LT(driver.Speed(), -3);
+        }
+}
+
+TEST(WheelSolver, ACarWithOneEndRaisedStands) {
+    for (const content::VehicleSpec& spec : Vehicles())
+        for (const bool front : {true, false}) {
+            TestWorld world;
+            TestDriver driver(spec, {0, spec.originHeight, 0});
+            for (ZELK_WheelCollider* wheel : (front ? driver.car.FrontAxle() : driver.car.RearAxle())->Wheels()) {
+                wheel->SetSuspensionDistance(0.4f);
+                wheel->SetSuspensionTargetPosition(0.1f);
+            }
+            world.RunSeconds(4);
+            const Vector3 start = driver.Position();
+            world.RunSeconds(5);
+            EXPECT_GT(AngleBetween(driver.car.Host().Up(), kUp), 2);
+            EXPECT_LT(glm::distance(driver.Position(), start), 0.1f) << spec.name << front;
+        }
+}
+
 TEST(WheelSolver, FlatTyreSinksAndComesBack) {
     TestWorld world;
     Car car({1, 0.45f, 1});
@@ -363,8 +408,7 @@ TEST(WheelSolver, ACarDrivesTheSameBitForBitWhileAnotherComesAndGoes) {
 }
 
 TEST(WheelSolver, EveryVehicleMovesOffWithALightFoot) {
-    for (const content::VehicleSpec& spec :
-         {content::Sedan(), content::Minibus(), content::Coupe(), content::OffRoader(), content::RecoveryTruck()}) {
+    for (const content::VehicleSpec& spec : Vehicles()) {
         TestWorld world;
         TestDriver driver(spec, {0, spec.originHeight, 0});
         driver.inputs->throttleInput = 0.16f;  // just above idle, where the engine gives least
