@@ -33,14 +33,16 @@ bool ZELK_Differential::DrivesAxle() const { return ActiveAndEnabled() && connec
 
 void ZELK_Differential::CalculateSlip() {
     const auto [left, right] = connectedAxle->Wheels();
-    leftWheelRPM = left && left->ActiveAndEnabled() ? std::abs(left->Rpm()) : 0;
-    rightWheelRPM = right && right->ActiveAndEnabled() ? std::abs(right->Rpm()) : 0;
+    const auto turns = [](const ZELK_WheelCollider* wheel) { return wheel && wheel->ActiveAndEnabled() && wheel->IsLive(); };
+    leftWheelRPM = turns(left) ? std::abs(left->Rpm()) : 0;
+    rightWheelRPM = turns(right) ? std::abs(right->Rpm()) : 0;
     const float sum = leftWheelRPM + rightWheelRPM, difference = leftWheelRPM - rightWheelRPM;
     wheelSlipRatio = sum > 0 ? engine::Clamp01(std::abs(difference) / sum) : 0;
 
     float share = 0;  // that the faster wheel loses to the slower one
     if (differentialType == DifferentialType::Open) share = wheelSlipRatio;
     if (differentialType == DifferentialType::Limited) share = wheelSlipRatio * (1 - limitedSlipRatio / 100);
+    if (!turns(left) || !turns(right)) share = 0;  // beside a lost wheel, the one that is left would be driven backwards
     leftWheelSlipRatio = difference > 0 ? share : -share;
     rightWheelSlipRatio = -leftWheelSlipRatio;
 }

@@ -71,9 +71,11 @@ void ZELK_Gearbox::AutomaticShifts() {
 
 bool ZELK_Gearbox::WantsShiftUp() {
     if (IsInReverseGear()) return false;
-    const ZELK_CarController& car = *CarController();
+    ZELK_CarController& car = *CarController();
+    const ZELK_Engine* const engine = car.Engine();
+    const float reachable = engine ? 0.95f * engine->maxEngineRPM : shiftUpRPM;  // the limiter holds the engine near its red line
     const float enough = targetSpeeds[currentGear] * shiftThreshold;
-    return car.engineRPM >= shiftUpRPM && car.wheelRPM2Speed >= enough && car.speed >= enough;
+    return car.engineRPM >= std::min(shiftUpRPM, reachable) && car.wheelRPM2Speed >= enough && car.speed >= enough;
 }
 
 int ZELK_Gearbox::DownshiftGear() {

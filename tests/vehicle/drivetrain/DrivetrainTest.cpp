@@ -328,6 +328,16 @@ TEST(Gearbox, ShiftsUpWhenEngineWheelsAndCarAreFast) {
     }
 }
 
+TEST(Gearbox, ShiftsUpBelowTheRedLineWhateverItsShiftPoint) {
+    TestWorld world;
+    SmallCar driver;
+    driver.Gearbox().shiftUpRPM = 8000;
+    driver.inputs->throttleInput = 1;
+    world.RunSeconds(12);
+    EXPECT_GE(driver.car.currentGear, 2);
+    EXPECT_GT(driver.Speed(), 100);
+}
+
 TEST(Gearbox, ShiftTakesItsTimeWithoutDrive) {
     Bench bench;
     ZELK_Gearbox& gearbox = bench.Gearbox();
@@ -430,6 +440,14 @@ TEST(Differential, SplitsTorqueByType) {
         EXPECT_NEAR(differential.outputLeft, c.left, 0.01f) << static_cast<int>(c.type) << " " << c.leftRpm;
         EXPECT_NEAR(differential.outputRight, c.right, 0.01f) << static_cast<int>(c.type) << " " << c.leftRpm;
     }
+
+    // Against a lost wheel, whose speed is 0, the other one keeps its half.
+    differential.differentialType = Open;
+    bench.Rear().leftWheelCollider->SetIsLive(false);
+    bench.SetWheelRpm(0, 100);
+    differential.ReceiveOutput({100});
+    differential.OnPhysicsStep();
+    EXPECT_NEAR(differential.outputRight, 186.5f, 0.01f);
 }
 
 TEST(Axle, SharesItsBrakes) {
