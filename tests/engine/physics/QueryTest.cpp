@@ -207,6 +207,25 @@ TEST(Queries, FollowTheirRules) {
     EXPECT_EQ(Physics::OverlapSphere({0, 0, 2}, 0.1f, kAllLayers, found), 1);
 }
 
+TEST(Queries, TellTheJointsOfARailFromItsEdges) {
+    PhysicsLoop loop;
+    BoxCollider& first = AddBox("First", {0, 0.4f, 0}, {0.2f, 0.8f, 4.1f});
+    BoxCollider& second = AddBox("Second", {0, 0.4f, 4}, {0.2f, 0.8f, 4.1f});
+    Physics::Synchronize();
+    const auto buried = [](BoxCollider& box, Vector3 point, Vector3 normal) {
+        Hit hit;
+        hit.collider = &box;
+        hit.point = point;
+        hit.normal = glm::normalize(normal);
+        return Physics::Buried(hit);
+    };
+    EXPECT_TRUE(buried(second, {0.05f, 0.4f, 1.95f}, {0, 0, -1}));
+    for (const float lean : {0.3f, 0.6f, 1.0f}) EXPECT_TRUE(buried(second, {0.1f, 0.4f, 1.95f}, {lean, 0, -1})) << lean;
+    EXPECT_FALSE(buried(second, {0.1f, 0.4f, 1.95f}, {1, 0, -0.05f}));  // the side
+    EXPECT_FALSE(buried(second, {0.1f, 0.8f, 1.95f}, {1, 1, 0}));
+    EXPECT_FALSE(buried(first, {0.1f, 0.4f, -2.05f}, {0.6f, 0, -1}));  // where the rail begins
+}
+
 TEST(Queries, TerrainIsGround) {
     PhysicsLoop loop;
     auto data = std::make_shared<TerrainData>();

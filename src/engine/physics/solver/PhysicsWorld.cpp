@@ -231,15 +231,29 @@ void PhysicsWorld::WakeNear(const Box& box) {
 }
 
 bool PhysicsWorld::Buried(const ColliderState& collider, Vector3 point, Vector3 normal) const {
-    constexpr float kReach = 0.01f;  // m by which two neighbours may be out of line
+    constexpr float kReach = 0.01f;   // m by which two neighbours may be out of line
+    constexpr float kMinLean = 0.2f;  // of the normal toward a face of a box
     if (collider.body) return false;
-    const Vector3 probe = point + normal * (2 * kReach);
-    bool buried = false;
-    EachNear({probe - kReach, probe + kReach}, [&](const ColliderState& other) {
-        const bool alike = !other.body && !other.trigger && other.collider.Host().layer == collider.collider.Host().layer;
-        buried |= alike && &other != &collider && other.shape.Solid() && other.shape.Touches(other.pose.ToLocal(probe), kReach);
-    });
-    return buried;
+
+    const auto covered = [&](Vector3 outward) {
+        const Vector3 probe = point + outward * (2 * kReach);
+        bool inside = false;
+        EachNear({probe - kReach, probe + kReach}, [&](const ColliderState& other) {
+            const bool alike = !other.body && !other.trigger && other.collider.Host().layer == collider.collider.Host().layer;
+            inside |= alike && &other != &collider && other.shape.Solid() && other.shape.Touches(other.pose.ToLocal(probe), kReach);
+        });
+        return inside;
+    };
+    if (collider.shape.kind != Shape::Kind::Box) return covered(normal);
+
+    // On an edge the normal leans between two faces, and leads past a neighbour that covers one of them. It takes both to stand out.
+    const Vector3 lean = collider.pose.DirectionToLocal(normal);
+    for (int i = 0; i < 3; ++i) {
+        Vector3 face;
+        face[i] = std::copysign(1.0f, lean[i]);
+        if (std::abs(lean[i]) > kMinLean && covered(collider.pose.rotation * face)) return true;
+    }
+    return false;
 }
 
 void PhysicsWorld::Insert(ColliderState& state) {
