@@ -118,6 +118,17 @@ bool CanvasInput::OverCanvas(int id) const {
     return pointer.down && TopAt(pointer.event.position);
 }
 
+SceneObject* CanvasInput::PressedBy(int id) const {
+    return id < -kButtons || id >= kFingers ? nullptr : (*pointers)[id + kButtons].pressed.get();
+}
+
+void CanvasInput::MovePress(int id, SceneObject& to) {
+    Pointer* const pointer = Find(id);
+    if (!pointer || !pointer->down) return;
+    Tell<&Component::OnPointerUp>(std::exchange(pointer->pressed, &to), pointer->event);
+    Tell<&Component::OnPointerDown>(pointer->pressed, pointer->event);
+}
+
 void CanvasInput::Press(Pointer& pointer) {
     LetGo(pointer);  // its release was lost
     SceneObject* const top = TopAt(pointer.event.position);

@@ -4,6 +4,7 @@
 #include "engine/core/Time.h"
 #include "engine/math/Scalar.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/CanvasInput.h"
 
 void ZELK_UIController::OnCreate() { button = Host().Get<engine::Button>(); }
 
@@ -13,6 +14,7 @@ void ZELK_UIController::OnDisable() { Release(); }
 void ZELK_UIController::Release() {
     input = 0;
     isPressing = false;
+    fingers.clear();
 }
 
 void ZELK_UIController::OnFrame() {
@@ -21,12 +23,21 @@ void ZELK_UIController::OnFrame() {
     input = engine::Clamp01(input + change * engine::Time::Delta());
 }
 
-void ZELK_UIController::OnPointerDown(engine::PointerEvent&) {
+void ZELK_UIController::OnPointerEnter(engine::PointerEvent& event) {
+    engine::CanvasInput* const pointers = engine::CanvasInput::Current();
+    const engine::SceneObject* const held = pointers ? pointers->PressedBy(event.id) : nullptr;
+    if (held && held != &Host() && held->Parent() == Host().Parent() && held->Get<ZELK_UIController>())
+        pointers->MovePress(event.id, Host());
+}
+
+void ZELK_UIController::OnPointerDown(engine::PointerEvent& event) {
+    fingers.push_back(event.id);
     isPressing = true;
     PressChanged.Raise();
 }
 
-void ZELK_UIController::OnPointerUp(engine::PointerEvent&) {
-    isPressing = false;
+void ZELK_UIController::OnPointerUp(engine::PointerEvent& event) {
+    std::erase(fingers, event.id);
+    isPressing &= !fingers.empty();
     PressChanged.Raise();
 }

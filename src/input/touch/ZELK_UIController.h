@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/core/Event.h"
 #include "engine/core/Ref.h"
 #include "vehicle/base/ZELK_UIComponent.h"
@@ -8,7 +10,8 @@ namespace engine {
 class Button;
 }
 
-// A button on the screen that works like a pedal: its value rises while a finger is on it.
+// A button on the screen that works like a pedal: its value rises while a finger is on it. A finger that rolls on to the next
+// one of the same panel presses that instead; one that slides off them all keeps its hold.
 class ZELK_UIController : public ZELK_UIComponent {
 public:
     static constexpr int kExecutionOrder = -52;
@@ -22,6 +25,7 @@ public:
     void OnEnable() override;
     void OnFrame() override;
     void OnDisable() override;
+    void OnPointerEnter(engine::PointerEvent& event) override;
     void OnPointerDown(engine::PointerEvent& event) override;
     void OnPointerUp(engine::PointerEvent& event) override;
 
@@ -29,4 +33,5 @@ private:
     void Release();
 
     engine::Ref<engine::Button> button;
+    std::vector<int> fingers;  // on it
 };

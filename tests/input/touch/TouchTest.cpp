@@ -117,6 +117,29 @@ TEST_F(Phone, SeveralFingersDriveAtOnce) {
     EXPECT_EQ(inputs->steerInput, -1);
 }
 
+TEST_F(Phone, AThumbThatRollsOntoTheBrakeLetsGoOfTheThrottle) {
+    const engine::Shared<ZELK_Inputs>& inputs = player.manager.inputs;
+    const auto expect = [&](float throttle, float brake, const char* when) {
+        Wait(0.3f);
+        EXPECT_EQ(inputs->throttleInput, throttle) << when;
+        EXPECT_EQ(inputs->brakeInput, brake) << when;
+    };
+    Touch(0, {900, 100});
+    expect(1, 0, "pressed");
+    screen.Set("finger0/position", Vector2(780, 100));
+    expect(0, 1, "rolled over");
+    Touch(1, {790, 110});
+    Wait(0.1f);
+    Lift(1);
+    expect(0, 1, "another finger has tapped it");
+    screen.Set("finger0/position", Vector2(600, 300));
+    expect(0, 1, "slid off");
+    screen.Set("finger0/position", Vector2(900, 100));
+    expect(1, 0, "rolled back");
+    Lift(0);
+    expect(0, 0, "lifted");
+}
+
 TEST_F(Phone, ShowsTheChosenSteeringOnly) {
     for (const auto& [kind, shown] : {std::pair(MobileController::TouchScreen, "left right"),
                                       {MobileController::Gyro, ""},
