@@ -4,6 +4,7 @@
 
 #include "challenges/SetUpWarning.h"
 #include "engine/core/Strings.h"
+#include "engine/input/Input.h"
 #include "engine/ui/Button.h"
 #include "ui/Widgets.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -19,8 +20,12 @@ using Outcome = WendmoorTaskNotification::Outcome;
 
 constexpr std::string_view kLabel = "Drag Race HUD";
 constexpr std::string_view SetupText = "SETUP NEEDED\nASSIGN VEHICLE AND START LINE";
-constexpr std::string_view WaitingText = "READY\nTAP SPACE TO START THE LIGHTS";
 constexpr float kNearLimiter = 100;  // rpm
+
+std::string_view StartControl() {
+    const Input::Means means = Input::LastUsed();
+    return means == Input::Means::Touch ? "A PEDAL" : means == Input::Means::Gamepad ? "A" : "SPACE";
+}
 
 int Rounded(double value) { return static_cast<int>(std::lrint(value)); }
 
@@ -87,7 +92,9 @@ std::string_view DragRaceHUD::ControlsText() const {
     ZELK_CarController* const car = challenge && challenge->State() == DragRaceState::Racing ? challenge->Vehicle() : nullptr;
     if (!car || !car->Gearbox() || !ShiftIsDue(*car, *car->Gearbox())) return controlsText;
     const ZELK_Engine* const motor = car->Engine();
-    return motor && motor->engineRevLimiter && car->engineRPM >= motor->maxEngineRPM - kNearLimiter ? RevLimitText : ShiftUpText;
+    const bool atLimiter = motor && motor->engineRevLimiter && car->engineRPM >= motor->maxEngineRPM - kNearLimiter;
+    if (Input::LastUsed() == Input::Means::Touch) return atLimiter ? RevLimitByTouchText : ShiftUpByTouchText;
+    return atLimiter ? RevLimitText : ShiftUpText;
 }
 
 DragRaceHUD::Reading DragRaceHUD::Read() const {
@@ -95,7 +102,9 @@ DragRaceHUD::Reading DragRaceHUD::Read() const {
     if (!challenge->IsConfigured()) return {Mode::NotConfigured};
     const int milliseconds = Rounded(challenge->ElapsedSeconds() * 1000);
     switch (const auto mode = static_cast<Mode>(challenge->State())) {
-        case Mode::Staging: return {challenge->IsWaitingForDriver() ? Mode::WaitingForDriver : mode};
+        case Mode::Staging:
+            if (challenge->IsWaitingForDriver()) return {Mode::WaitingForDriver, static_cast<int>(Input::LastUsed())};
+            return {mode};
         case Mode::Countdown: return {mode, Rounded(challenge->CountdownRemaining() * 10)};
         case Mode::Racing: return {mode, Rounded(challenge->DistanceMeters()), milliseconds};
         case Mode::Finished: return {mode, Rounded(challenge->FinishSpeedKph() * 10), milliseconds};
@@ -123,7 +132,7 @@ std::string DragRaceHUD::StatusText(const Reading& reading) const {
     const auto reaction = [&] { return "\nREACTION " + ToText(challenge->ReactionSeconds(), "0.000") + " s"; };
     const auto tenths = [&] { return ToText(reading.a / 10.0, "0.0"); };
     switch (reading.mode) {
-        case Mode::WaitingForDriver: return std::string(WaitingText);
+        case Mode::WaitingForDriver: return "READY\nTAP " + std::string(StartControl()) + " TO START THE LIGHTS";
         case Mode::NoChallenge: return std::string(kAssignChallenge);
         case Mode::NotConfigured: return std::string(SetupText);
         case Mode::Staging: return "STAGING\nSTOP IN THE MARKED BOX";

@@ -18,6 +18,8 @@ class DragRaceHUD : public engine::Component {
 public:
     static constexpr std::string_view ShiftUpText = "<color=#75D99C>SHIFT UP</color>   Shift / RB";
     static constexpr std::string_view RevLimitText = "<color=#FFB43A>REV LIMIT</color>   Shift / RB";
+    static constexpr std::string_view ShiftUpByTouchText = "<color=#75D99C>SHIFT UP</color>   +";
+    static constexpr std::string_view RevLimitByTouchText = "<color=#FFB43A>REV LIMIT</color>   +";
 
     engine::Ref<DragRaceChallenge> challenge;
     engine::Ref<WendmoorTaskNotification> resultNotification;
@@ -51,7 +53,7 @@ private:
     };
     struct Reading {
         Mode mode;
-        int a = 0, b = 0;  // the figures of that mode, in their last digit
+        int a = 0, b = 0;  // the figures of that mode, in their last digit; while it waits, the device at hand
 
         bool operator==(const Reading&) const = default;
     };
