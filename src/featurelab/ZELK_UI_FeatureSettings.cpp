@@ -47,8 +47,8 @@ bool RecorderBusy(const Ref<ZELK_CarController>& car) {
 std::string_view RecorderReason(const ZELK_Recorder& recorder, std::string_view featureId) {
     const bool hasClip = recorder.recorded && !recorder.recorded->inputs.empty();
     if (featureId == kRecord && recorder.mode == Mode::Play) return "Stop playback before recording a new drive.";
-    if (featureId == kPlay && recorder.mode != Mode::Play && !hasClip) return "Record a drive before playing the last clip.";
     if (featureId == kPlay && recorder.mode == Mode::Record) return "Stop and save the recording before playing it.";
+    if (featureId == kPlay && recorder.mode != Mode::Play && !hasClip) return "Record a drive before playing the last clip.";
     if (featureId == kStop && recorder.mode == Mode::Neutral) return "The vehicle Recorder is idle.";
     return {};
 }

@@ -1,3 +1,4 @@
+#include <stdexcept>
 #include <string>
 
 #include "camera/ZELK_Camera.h"
@@ -33,7 +34,11 @@ constexpr Binding<float> kFitted{.get = Get<field>, .set = SetByHand<field>, .ge
 void Jolt(Context ctx) { ctx.Cam()->TriggerCollisionShake(0.5f); }
 std::string JoltStatus(Context ctx) { return View(ctx) == static_cast<int>(Mode::TPS) ? "Ready" : "Switch to Chase view to see it"; }
 
-void PlayCrashShot(Context) { ZELK::TriggerCrashCam(); }
+void PlayCrashShot(Context) {
+    if (ZELK_CrashCamera::IsActive()) throw std::runtime_error("It is playing.");
+    if (!ZELK::TriggerCrashCam()) throw std::runtime_error("No place for the camera here.");
+}
+
 std::string CrashShotStatus(Context) { return ZELK_CrashCamera::IsActive() ? "Playing" : "Ready"; }
 
 }

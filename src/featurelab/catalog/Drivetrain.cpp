@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <functional>
+#include <stdexcept>
 #include <string>
 
 #include "featurelab/catalog/Bindings.h"
@@ -57,6 +59,17 @@ std::string ReverseStatus(Context ctx) {
     return ctx.V()->speed > gearbox.maxSpeedToShiftReverse ? "TOO FAST" : "READY";
 }
 
+// The gearbox ignores what it does not allow, and the panel would say "done".
+template <auto shift>
+void Shift(Context ctx) {
+    ZELK_Gearbox& gearbox = The<ZELK_Gearbox>(ctx);
+    if (gearbox.shiftingNow) throw std::runtime_error("It is still shifting.");
+    std::invoke(shift, gearbox);
+    if (gearbox.shiftingNow) return;
+    const bool upwards = shift == &ZELK_Gearbox::ShiftUp;
+    throw std::runtime_error(!upwards && ctx.V()->speed > gearbox.maxSpeedToShiftReverse ? "Slow down first." : "Not from this gear.");
+}
+
 std::string NosLeft(Context ctx) {
     constexpr float kShortestCharge = 0.01f;  // s
     const ZELK_Nos& nos = The<ZELK_Nos>(ctx);
@@ -101,11 +114,11 @@ void BuildDrivetrain(const Table& table) {
 
     gearbox.Readout("drivetrain-gear-readout", "Current Gear", Gear,
         "The gear the vehicle is in right now: P, R, N, or the forward gear number. Shows '...' while a shift is in progress.");
-    gearbox.Action("drivetrain-shift-up-action", "Shift Up", {Call<&ZELK_Gearbox::ShiftUp>, ShiftStatus},
+    gearbox.Action("drivetrain-shift-up-action", "Shift Up", {Shift<&ZELK_Gearbox::ShiftUp>, ShiftStatus},
         "Shift to the next gear. Works in any transmission mode; from reverse it goes to 1st.");
-    gearbox.Action("drivetrain-shift-down-action", "Shift Down", {Call<&ZELK_Gearbox::ShiftDown>, ShiftStatus},
+    gearbox.Action("drivetrain-shift-down-action", "Shift Down", {Shift<&ZELK_Gearbox::ShiftDown>, ShiftStatus},
         "Drop one gear. At 1st gear this tries reverse instead, which only works near standstill.");
-    gearbox.Action("drivetrain-shift-reverse-action", "Shift to Reverse", {Call<&ZELK_Gearbox::ShiftReverse>, ReverseStatus},
+    gearbox.Action("drivetrain-shift-reverse-action", "Shift to Reverse", {Shift<&ZELK_Gearbox::ShiftReverse>, ReverseStatus},
         "Put the gearbox in reverse. Quietly refused while still rolling forward faster than about 20 km/h — slow down first.");
     table.Readout("drivetrain-nos-amount", "NOS Remaining", NosLeft,
         "How much nitrous boost is left, as a share of a full tank. Refills on its own after a short pause when boost is not being used.")

@@ -43,7 +43,13 @@ bool RecorderRuns(Context ctx) { return RecorderIs(ctx, RecorderMode::Record) ||
 std::string RecordStatus(Context ctx) { return RecorderIs(ctx, RecorderMode::Record) ? "Recording" : "Idle"; }
 std::string PlayStatus(Context ctx) { return RecorderIs(ctx, RecorderMode::Play) ? "Replaying" : "Idle"; }
 void Record(Context ctx) { ZELK::StartStopRecord(ctx.V().get()); }
-void Play(Context ctx) { ZELK::StartStopReplay(ctx.V().get()); }
+
+void Play(Context ctx) {
+    const ZELK_Recorder& recorder = The<ZELK_Recorder>(ctx);
+    if (recorder.mode == RecorderMode::Record) throw std::runtime_error("Stop the recording first.");
+    if (!recorder.recorded) throw std::runtime_error("Record a drive first.");
+    ZELK::StartStopReplay(ctx.V().get());
+}
 
 void StopRecorder(Context ctx) {
     if (RecorderIs(ctx, RecorderMode::Record)) Record(ctx);  // the plain stop would not save the clip

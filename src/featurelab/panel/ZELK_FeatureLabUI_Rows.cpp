@@ -73,7 +73,7 @@ void LabUI::RunAction(Row& row, const ZELK_FeatureLabAction& entry) {
 }
 
 void LabUI::ResetRow(Row& row) {
-    if (!lab->ResetEntry(*row.entry)) return;
+    if (!lab->ResetEntry(*row.entry)) return ShowToast(row.entry->name + " has no default to go back to");
     ShowToast(row.entry->name + " reset");
     RefreshRow(row);
 }

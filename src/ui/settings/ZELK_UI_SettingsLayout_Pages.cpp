@@ -25,6 +25,7 @@ namespace {
 constexpr float GridColumnGap = 24, GridRowGap = 8;
 constexpr float kNarrowBelow = 520;  // width of the body under which values go below their labels
 constexpr float kLeastLabelHeight = 52, kListItemHeight = 48;
+constexpr float kLeastType = 12;  // pixels, on a small screen
 
 bool OneOf(std::string_view name, std::initializer_list<std::string_view> names) { return std::ranges::find(names, name) != names.end(); }
 
@@ -140,7 +141,7 @@ void Sheet::StyleTexts(float width) {
         if (!text || text->Host().name == "Heading") continue;
         const SceneObject& object = text->Host();
         if (OneOf(object.name, {"Description", "Hint", "Availability", "ReplayStatus"})) {
-            SetTypography(text, 14, Style::Normal, kMiddleLeft);
+            SetTypography(text, std::max(14.0f, kLeastType / last.density), Style::Normal, kMiddleLeft);
             text->color = {0.67f, 0.72f, 0.77f, 1};
             if (object.name == "Hint") SetHeight(object, HeightAt(*text, width, 8));
         } else if (InReadout(object)) {
