@@ -132,6 +132,7 @@ void AddLamps(Dashboard& dashboard, SceneObject& strip) {
     }
     dashboard.headlightImage = &Icon(row, Sign::Headlight, 26);
     dashboard.rightIndicatorImage = &Icon(row, Sign::TurnRight, 24);
+    KeepLegible(row);
     dashboard.iconOnColor = kGood;
     dashboard.indicatorIdleColor = dashboard.iconOffColor;
 }

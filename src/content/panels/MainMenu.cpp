@@ -116,9 +116,9 @@ void AddPreview(Hub& hub, SceneObject& board) {
     Pin(hub.previewImage->Host(), kTop, {kWidth, kWidth / kAspect}, {0, kPadding / 2});
     hub.previewTitle = &AddParagraph(preview, "Name", kTitle.Sized(32), kWords, 44);
     hub.previewDescription = &AddParagraph(preview, "Goal", kBody, kWords + 48, 150);
-    hub.previewControls = &AddParagraph(preview, "Controls", kSmall.Sized(20), kWords + 204, 122);
+    hub.previewControls = &AddParagraph(preview, "Controls", kSmall.Sized(20), kWords + 204, 112);
     hub.playButton = &AddButton(preview, "Play", {.look = Look::Primary, .sign = Sign::Play});
-    Pin(hub.playButton->Host(), kBottom, {kPreviewWidth - 2 * kPadding, kControl}, {0, kPadding});
+    Pin(hub.playButton->Host(), kBottom, {kPreviewWidth - 2 * kPadding, Screen::mobile ? 80 : kControl}, {0, kPadding});
 }
 
 // In the place of a fifteenth card. A phone has its own way out of a program.
@@ -154,16 +154,28 @@ void AddMenuPanel(Hub& hub) {
     if (!Screen::mobile) AddQuit(board);
 }
 
+// A thumb touches the house by accident, too, and would end the run.
+void AskBeforeHome(Hub& hub, SceneObject& canvas, Button& house) {
+    const auto [question, card] = Dialog(canvas, "Question", "Back to the menu?", 520);
+    SceneObject& answers = Row(card, "Answers");
+    hub.homeButton = &AddButton(answers, "Leave", {.look = Look::Primary, .sign = Sign::Home});
+    hub.homeButton->clicked.Wire(question, &SceneObject::SetActive, false);
+    AddButton(answers, "Drive on", {.keys = kBack}).clicked.Wire(question, &SceneObject::SetActive, false);
+    house.clicked.Wire(question, &SceneObject::SetActive, true);
+}
+
 void AddGamePanel(Hub& hub) {
     SceneObject& panel = AddCanvas(hub.Host(), "Game", kMenuOrder);
     hub.gamePanel = &panel;
     panel.SetActive(false);
     SceneObject& screen = WhileDriving(panel);
     SceneObject& corner = HomeCorner(screen);
-    hub.homeButton = &AddButton(corner, "", {.look = Look::Glass, .sign = Sign::Home});
-    Pin(hub.homeButton->Host(), kUpperLeft, Vector2{kControl});
+    Button& house = AddButton(corner, "", {.look = Look::Glass, .sign = Sign::Home});
+    Pin(house.Host(), kUpperLeft, Vector2{ThumbSize()});
+    if (Screen::mobile) AskBeforeHome(hub, panel, house);
+    else hub.homeButton = &house;
     SceneObject& plate = Plate(corner, "Title");
-    Pin(plate, kUpperLeft, {CornerWidth() - kControl - kGap, kControl}, {kMargin + kControl + kGap, kMargin});
+    Pin(plate, kUpperLeft, {CornerWidth() - ThumbSize() - kGap, ThumbSize()}, {kMargin + ThumbSize() + kGap, kMargin});
     hub.gameTitle = &Label(plate, "WENDMOOR", kHeading.Centred());
     hub.gameStatusLabel = &Label(screen, "", kStrong.In(kBad).Centred(), "Status");
     Pin(hub.gameStatusLabel->Host(), kMiddle, {800, kControl});
@@ -180,6 +192,7 @@ void AddCurtain(Hub& hub) {
 }
 
 float content::CornerWidth() { return Screen::mobile ? 400 : 440; }
+float content::BelowHome() { return kMargin + ThumbSize() + kGap; }
 
 Hub& content::AddMainMenu(SceneObject& scene) {
     auto& hub = scene.AddChild("Demo Hub").Add<Hub>();

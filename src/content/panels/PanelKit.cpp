@@ -26,6 +26,16 @@ public:
     void OnCreate() override { Host().Get<Canvas>()->reference = Screen::mobile ? kPhone : kDesktop; }
 };
 
+class Legible : public Component {
+public:
+    void OnCreate() override {
+        constexpr float kLeast = 2, kInch = 25.4f;  // mm
+        if (!Screen::mobile || Screen::dpi <= 0) return;
+        const float least = kLeast / kInch * Screen::dpi / Host().FindAbove<Canvas>()->ScaleFactor();
+        Host().Each<Text>([least](Text& text) { text.style.size = std::max(text.style.size, least); }, Inactive::Include);
+    }
+};
+
 LayoutHints& HintsOf(SceneObject& object) {
     LayoutHints* hints = object.Get<LayoutHints>();
     return hints ? *hints : object.Add<LayoutHints>();
@@ -39,6 +49,8 @@ void StackUp(SceneObject& object, float spacing, float padding) {
 }
 
 }
+
+float ThumbSize() { return Screen::mobile ? 84 : kControl; }
 
 SceneObject& AddCanvas(SceneObject& parent, std::string name, int order) {
     SceneObject& object = Group(parent, std::move(name));
@@ -183,6 +195,8 @@ Text& Label(SceneObject& parent, std::string_view words, Type type, std::string 
     text.Set(words);
     return text;
 }
+
+void KeepLegible(SceneObject& panel) { panel.Add<Legible>(); }
 
 Text& Readout(SceneObject& parent, std::string_view caption, std::string_view value, Type type) {
     SceneObject& line = Row(parent, std::string(caption));

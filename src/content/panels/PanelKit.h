@@ -39,6 +39,7 @@ inline constexpr Color kTrack{1, 1, 1, 0.14f};                 // empty bars, ru
 inline constexpr Color kDim{0, 0, 0, 0.5f};                    // behind a dialog
 
 inline constexpr float kControl = 64, kGap = 12, kPadding = 20, kMargin = 24, kRadius = 10;
+float ThumbSize();  // of what is pressed while driving, when a thumb cannot aim: 7 mm on a phone
 
 // Places in a parent
 inline constexpr Vector2 kUpperLeft{0, 1}, kTop{0.5f, 1}, kUpperRight{1, 1}, kLeft{0, 0.5f}, kMiddle{0.5f, 0.5f}, kRight{1, 0.5f},
@@ -127,6 +128,9 @@ struct SwitchButton {
 };
 SwitchButton AddSwitchButton(SceneObject& parent, std::string_view words);  // looks like a toggle, for a state that is kept elsewhere
 engine::Dropdown& AddDropdown(SceneObject& parent, const std::vector<std::string>& options, std::string name = "Dropdown");
+
+// On a phone, raises the type of all texts below to the 2 mm that can be read while driving.
+void KeepLegible(SceneObject& panel);
 
 // "Row_<label>" with the children "Label" and "Value"; gives the latter, a row for the controls.
 SceneObject& Field(SceneObject& parent, std::string_view label);

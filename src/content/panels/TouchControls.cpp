@@ -1,14 +1,21 @@
 #include "content/panels/TouchControls.h"
 
+#include <optional>
+#include <utility>
+
 #include "content/panels/PanelKit.h"
 #include "content/panels/TouchIcons.h"
+#include "engine/core/Screen.h"
+#include "engine/input/Input.h"
 #include "engine/ui/Canvas.h"
+#include "input/ZELK_InputManager.h"
 #include "input/touch/ZELK_MobileInputs.h"
 #include "input/touch/ZELK_UIController.h"
 #include "input/touch/ZELK_UI_Drag.h"
 #include "input/touch/ZELK_UI_Joystick.h"
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "input/touch/ZELK_UI_SteeringWheelController.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using namespace content::kit;
@@ -42,6 +49,44 @@ ZELK_UIController* AddPedal(SceneObject& controls, std::string name, const Touch
     if (!letters.empty()) Label(pedal, letters, kStrong.Sized(size * 0.28f).Centred());
     return &pedal.Add<ZELK_UIController>();
 }
+
+class BesideSteering : public ZELK_UIComponent {
+public:
+    Ref<SceneObject> below;
+
+    void OnLateFrame() override {
+        const bool raised = below && below->Active();
+        Host().Get<Element>()->position = Corner() + Vector2{0, raised ? ThumbSize() + kGap : 0};
+    }
+
+private:
+    static Vector2 Corner() {
+        using Steering = ZELK_Settings::MobileController;
+        constexpr Vector2 kFree{kMargin}, kAboveButtons{kMargin, 216}, kBesideWheel{392, kMargin + kControl + kGap};
+        const ZELK_Settings& settings = ZELKSettings();
+        if (!settings.mobileControllerEnabled || settings.mobileController == Steering::Gyro) return kFree;
+        return settings.mobileController == Steering::TouchScreen ? kAboveButtons : kBesideWheel;
+    }
+};
+
+// On a phone, fingers take turns with a gamepad or a keyboard: the controls on the screen go while those are in use.
+// Elsewhere only the lab shows them, for as long as its scene lasts.
+class TakesTurns : public ZELK_UIComponent {
+public:
+    static constexpr int kExecutionOrder = -53;  // before the controls
+
+    void OnCreate() override { ZELKSettings().mobileControllerEnabled = Screen::mobile; }
+
+    void OnFrame() override {
+        const Input::Means means = Input::LastUsed();
+        if (!Screen::mobile || means == Input::Means::Mouse || std::exchange(seen, means) == means) return;
+        ZELKSettings().mobileControllerEnabled = means == Input::Means::Touch;
+        ZELK_InputManager::Instance().inputs->Clear();  // what the other device held
+    }
+
+private:
+    std::optional<Input::Means> seen;
+};
 
 void AddEditor(SceneObject& canvas, SceneObject& controls) {
     using Editor = ZELK_UI_MobileLayoutManager;
@@ -77,6 +122,8 @@ SceneObject& content::AddDragSurface(SceneObject& parent, int order) {
 
 void content::AddViewDrag(SceneObject& scene) { AddDragSurface(scene, kViewDragOrder).Add<ZELK_UI_Drag>(); }
 
+void content::PlaceBesideSteering(SceneObject& panel, SceneObject* below) { panel.Add<BesideSteering>().below = below; }
+
 void content::AddTouchControls(SceneObject& canvas) {
     SceneObject& controls = SafeArea(canvas, "Controls");
 
@@ -93,4 +140,5 @@ void content::AddTouchControls(SceneObject& canvas) {
         &AddRound(controls, "wheel", kLowerLeft, {220, 200}, 320, Pictures().wheel, Color(1)).Add<ZELK_UI_SteeringWheelController>();
     inputs.joystick = &AddStick(controls, "joystick", kLowerLeft, {210, 190}, 256);
     AddEditor(canvas, controls);
+    canvas.Add<TakesTurns>();
 }

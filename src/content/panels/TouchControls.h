@@ -14,6 +14,9 @@ namespace content {
 // To drive with fingers: pedals, three ways to steer, and an editor for their places. They show themselves where there is no keyboard.
 void AddTouchControls(engine::SceneObject& canvas);
 
+// Keeps a panel in the lower left, in the room that the touch steering leaves there, and above another one while that is shown.
+void PlaceBesideSteering(engine::SceneObject& panel, engine::SceneObject* below = nullptr);
+
 inline constexpr int kViewDragOrder = -100;  // behind all other canvases
 
 engine::SceneObject& AddDragSurface(engine::SceneObject& parent, int order);  // an unseen canvas that catches pointers

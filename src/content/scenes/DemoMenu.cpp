@@ -149,7 +149,7 @@ ZELK_UI_ModernDashboard& BuildBlank(SceneObject& scene) {
 }
 
 SceneObject& AddPanel(SceneObject& canvas) {
-    return Card(WhileDriving(canvas), "Example", kUpperLeft, CornerWidth(), {kMargin, kMargin + kControl + kGap});
+    return Card(WhileDriving(canvas), "Example", kUpperLeft, CornerWidth(), {kMargin, BelowHome()});
 }
 
 // The example only hears its switches. They appear with the first vehicle, and go off with what they stand for.

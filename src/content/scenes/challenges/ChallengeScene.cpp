@@ -60,8 +60,6 @@ private:
 
 namespace {
 
-constexpr float kBelowHome = kMargin + kControl + kGap;
-
 ZELK_UI_ModernDashboard& AddServicesAndCanvas(SceneObject& scene, float hour) {
     content::SceneKit::AddServices(scene);
     scene.FindBelow<content::DayNight>(Inactive::Include)->SetHour(hour);
@@ -71,7 +69,7 @@ ZELK_UI_ModernDashboard& AddServicesAndCanvas(SceneObject& scene, float hour) {
 
 SceneObject& AddActions(SceneObject& screen) {
     SceneObject& row = Row(screen, "Actions");
-    Pin(row, kUpperLeft, {0, kControl}, {kMargin + content::CornerWidth() + kGap, kMargin});
+    Pin(row, kUpperLeft, {0, ThumbSize()}, {kMargin + content::CornerWidth() + kGap, kMargin});
     return row;
 }
 
@@ -79,8 +77,8 @@ Banner& AddBanner(SceneObject& screen) {
     constexpr Vector2 kSize{560, 96};
     constexpr float kBadge = 60, kWords = kBadge + 2 * kPadding;
     SceneObject& plate = Plate(screen, "Result", kSheet, 1.5f * kRadius);
-    if (Screen::mobile) Pin(plate, kUpperLeft, kSize, {kMargin + content::CornerWidth() + kGap, kBelowHome});
-    else Pin(plate, kTop, kSize, {0, kBelowHome});
+    if (Screen::mobile) Pin(plate, kUpperLeft, kSize, {kMargin + content::CornerWidth() + kGap, content::BelowHome()});
+    else Pin(plate, kTop, kSize, {0, content::BelowHome()});
     auto& banner = plate.Add<Banner>();
     banner.group = &plate.Add<FadeGroup>();
 
@@ -107,10 +105,13 @@ ChallengeScene::ChallengeScene(SceneObject& scene, float hour)
       dashboard(AddServicesAndCanvas(scene, hour)),
       canvas(AddCanvas(scene, "Challenge Canvas")),
       screen(WhileDriving(canvas)),
-      plate(kit::Card(screen, "Plate", kUpperLeft, content::CornerWidth(), {kMargin, kBelowHome})),
+      plate(kit::Card(screen, "Plate", kUpperLeft, content::CornerWidth(), {kMargin, content::BelowHome()})),
       actions(AddActions(screen)),
       banner(AddBanner(screen)),
       crew(canvas.Add<PitCrew>()) {
+    KeepLegible(plate);
+    KeepLegible(actions);
+    KeepLegible(banner.Host());
     AddWayHome(scene, &dashboard);
 }
 
