@@ -4,6 +4,7 @@
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/PanelKit.h"
 #include "content/panels/TouchControls.h"
+#include "engine/ui/FadeGroup.h"
 #include "featurelab/ZELK_FeatureLab.h"
 #include "featurelab/panel/ZELK_FeatureLabUI.h"
 #include "input/touch/ZELK_MobileInputs.h"
@@ -15,26 +16,29 @@ using namespace engine;
 
 namespace {
 
+bool DrivingNow() {
+    const ZELK_UIManager* canvas = ZELK_UIManager::Instance();
+    return !(canvas && canvas->IsMenuOpen()) && !ZELK_PhotoMode::IsActive() && !ZELK_ReplayDirector::IsActive() &&
+           !ZELK_UI_MobileLayoutManager::IsAnyEditing;
+}
+
 class DrivingOnly : public Component {
 public:
     Ref<SceneObject> panel;
 
-    void OnLateFrame() override {
-        const ZELK_UIManager* canvas = ZELK_UIManager::Instance();
-        panel->SetActive(!(canvas && canvas->IsMenuOpen()) && !ZELK_PhotoMode::IsActive() && !ZELK_ReplayDirector::IsActive() &&
-                         !ZELK_UI_MobileLayoutManager::IsAnyEditing);
-    }
+    void OnLateFrame() override { panel->SetActive(DrivingNow()); }
+};
+
+class SeenOnlyDriving : public Component {
+public:
+    void OnLateFrame() override { Host().Get<FadeGroup>()->alpha = DrivingNow() ? 1 : 0; }
 };
 
 class YieldsToLab : public Component {
 public:
     Ref<SceneObject> corner;
 
-    void OnLateFrame() override {
-        const ZELK_FeatureLab* lab = ZELK_FeatureLab::Instance();
-        const ZELK_FeatureLabUI* panel = lab ? lab->Host().Get<ZELK_FeatureLabUI>() : nullptr;
-        corner->SetActive(!panel || !panel->IsPanelVisible());
-    }
+    void OnLateFrame() override { corner->SetActive(!content::LabIsDocked()); }
 };
 
 }
@@ -51,7 +55,7 @@ ZELK_UI_ModernDashboard& content::AddDrivingCanvas(SceneObject& scene) {
     dashboard.hudRoots = {&hud};
     AddInstruments(dashboard, hud);
     AddHudButtons(dashboard, hud);
-    AddDriverPicture(canvas, hud);
+    AddDriverPicture(canvas);
     AddWinchPanel(dashboard, hud);
     AddDamageDisplay(canvas);
 
@@ -71,6 +75,19 @@ SceneObject& content::WhileDriving(SceneObject& canvas, std::string name) {
     SceneObject& panel = kit::SafeArea(canvas, std::move(name));
     canvas.Add<DrivingOnly>().panel = &panel;
     return panel;
+}
+
+SceneObject& content::SeenWhileDriving(SceneObject& canvas, std::string name) {
+    SceneObject& panel = kit::SafeArea(canvas, std::move(name));
+    panel.Add<FadeGroup>();
+    panel.Add<SeenOnlyDriving>();
+    return panel;
+}
+
+bool content::LabIsDocked() {
+    const ZELK_FeatureLab* lab = ZELK_FeatureLab::Instance();
+    const ZELK_FeatureLabUI* panel = lab ? lab->Host().Get<ZELK_FeatureLabUI>() : nullptr;
+    return panel && panel->IsPanelVisible();
 }
 
 SceneObject& content::HomeCorner(SceneObject& screen) {

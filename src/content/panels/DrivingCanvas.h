@@ -18,6 +18,11 @@ ZELK_UI_ModernDashboard& AddDrivingCanvas(engine::SceneObject& scene);
 // A safe area, for another canvas, that is hidden in menus, in photo mode, in replays and while touch controls are moved.
 engine::SceneObject& WhileDriving(engine::SceneObject& canvas, std::string name = "While Driving");
 
+// Another, which is only out of sight then. What it shows goes on, and can be switched from a menu.
+engine::SceneObject& SeenWhileDriving(engine::SceneObject& canvas, std::string name);
+
+bool LabIsDocked();  // its panel covers the left side
+
 // For what stands in the upper left corner of every scene. It is hidden while the lab's panel is docked there.
 engine::SceneObject& HomeCorner(engine::SceneObject& screen);
 

@@ -15,7 +15,7 @@ float InstrumentsWidth();  // units; they stand in the lower right corner, on a 
 
 void AddInstruments(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
 void AddHudButtons(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
-void AddDriverPicture(engine::SceneObject& canvas, engine::SceneObject& hud);
+void AddDriverPicture(engine::SceneObject& canvas);
 void AddWinchPanel(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
 void AddDamageDisplay(engine::SceneObject& canvas);
 void AddSettingsSheet(ZELK_UI_ModernDashboard& dashboard);  // without pages

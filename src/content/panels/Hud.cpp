@@ -1,11 +1,14 @@
 // What is on the screen while driving, besides the instruments.
 #include "content/panels/Drawing.h"
+#include "content/panels/DrivingCanvas.h"
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/PanelKit.h"
+#include "content/panels/TouchControls.h"
 #include "engine/core/Screen.h"
 #include "engine/ui/FadeGroup.h"
-#include "input/ZELK_InputManager.h"
+#include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "ui/ZELK_UI_PageFader.h"
+#include "ui/ZELK_UI_PhotoMode.h"
 #include "ui/hud/ZELK_SportyDamageUI.h"
 #include "ui/hud/ZELK_UI_DashboardButton.h"
 #include "ui/hud/ZELK_UI_DashboardSlider.h"
@@ -87,30 +90,33 @@ Slider& AddGauge(SceneObject& parent, std::string name, Sign sign, Color color, 
 
 // A phone has its instruments in the corner, so its buttons stand beside them.
 void content::AddHudButtons(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud) {
-    constexpr float kLength = 4 * kControl + 3 * kGap;
     const bool phone = Screen::mobile;
-    SceneObject& buttons = Cells(hud, "Buttons", phone ? 1 : 4, Vector2{kControl});
-    if (phone) Pin(buttons, kUpperRight, {kControl, kLength}, {InstrumentsWidth() + 2 * kGap, kGap});
-    else Pin(buttons, kUpperRight, {kLength, kControl});
+    const float size = ThumbSize(), apart = phone ? 16 : kGap, length = 4 * size + 3 * apart;
+    SceneObject& buttons = Cells(hud, "Buttons", phone ? 1 : 4, Vector2{size}, apart);
+    if (phone) Pin(buttons, kUpperRight, {size, length}, {InstrumentsWidth() + 2 * kGap, kGap});
+    else Pin(buttons, kUpperRight, {length, size});
     AddAction(buttons, "Headlights", Sign::Headlight, Action::Headlights);
     AddAction(buttons, "Camera", Sign::Film, Action::ChangeCamera);
-    AddButton(buttons, "", {.look = Look::Glass, .sign = Sign::Rewind, .name = "Instant Replay"}).clicked.Add(&ZELK_InputManager::Replay);
+    // The key's event belongs to the recorder of a vehicle that has one.
+    AddButton(buttons, "", {.look = Look::Glass, .sign = Sign::Rewind, .name = "Instant Replay"}).clicked.Add(dashboard, [&dashboard] {
+        dashboard.featureSettings->StartReplay();
+    });
     AddAction(buttons, "Options", Sign::Menu, Action::Options, {"escape", "start"}).SetSiblingIndex(phone ? 0 : 3);
 
-    constexpr Vector2 kPaddle{96, kControl};
-    const float apart = (kPaddle.x + kGap) / 2;
-    dashboard.gearDownButton =
-        &Pin(AddAction(hud, "GearDownButton", Sign::Minus, Action::GearDown), kBottom, kPaddle, {-apart, kMargin}).Host();
-    dashboard.gearUpButton = &Pin(AddAction(hud, "GearUpButton", Sign::Plus, Action::GearUp), kBottom, kPaddle, {apart, kMargin}).Host();
+    SceneObject& paddles = Cells(hud, "Paddles", 2, {96, size}, apart);
+    Pin(paddles, phone ? kLowerLeft : kBottom, {2 * 96 + apart, size});
+    if (phone) PlaceBesideSteering(paddles);
+    dashboard.gearDownButton = &AddAction(paddles, "GearDownButton", Sign::Minus, Action::GearDown);
+    dashboard.gearUpButton = &AddAction(paddles, "GearUpButton", Sign::Plus, Action::GearUp);
     dashboard.dnrpSelector = &AddSelector(hud);
     for (const Ref<SceneObject>& selector : {dashboard.gearDownButton, dashboard.gearUpButton, dashboard.dnrpSelector})
         selector->SetActive(false);
 }
 
-void content::AddDriverPicture(SceneObject& canvas, SceneObject& hud) {
+void content::AddDriverPicture(SceneObject& canvas) {
     constexpr float kFrame = 6;
     auto& picture = canvas.Add<ZELK_UI_DriverCamera>();
-    SceneObject& panel = Plate(hud, "Driver");
+    SceneObject& panel = Plate(SeenWhileDriving(canvas, "Driver's Picture"), "Driver");
     if (Screen::mobile) Pin(panel, kLeft, Vector2{256, 144} + 2 * kFrame, {kGap, 110});
     else Pin(panel, kUpperRight, Vector2{384, 216} + 2 * kFrame, {kMargin, 2 * kMargin + kControl});
     picture.panelRoot = &panel;
@@ -143,12 +149,31 @@ void content::AddDamageDisplay(SceneObject& canvas) {
     display.fireWarningBadge = &Pin(Icon(car, Sign::Flame, 30, kBad).Host(), kMiddle, Vector2{28}, {0, -6}).Host();
 }
 
+namespace {
+
+// In a menu, a message must not hide the rows.
+class OutOfTheWay : public ZELK_UIComponent {
+public:
+    void OnLateFrame() override {
+        const ZELK_UIManager* const canvas = ZELK_UIManager::Instance();
+        Host().Get<Element>()->position.y = canvas && canvas->IsMenuOpen() ? -kGap : -kBelowTop;
+    }
+
+    static constexpr float kBelowTop = 200;
+};
+
+}
+
 void content::AddMessages(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud) {
     SceneObject& area = SafeArea(dashboard.Host(), "Messages");
     dashboard.recordingIndicator = &AddBadge(hud, "Recording", Sign::Disc, kBad);
     dashboard.replayingIndicator = &AddBadge(area, "Replay", Sign::Play, kAccent);
 
-    SceneObject& line = Card(area, "Informer", kTop, 560, {0, 200});
+    dashboard.Host().Get<ZELK_UI_PhotoMode>()->hideWhilePhotoMode.push_back(&area);
+
+    SceneObject& line = Card(area, "Informer", kTop, 560, {0, OutOfTheWay::kBelowTop});
+    line.Add<OutOfTheWay>();
+    KeepLegible(line);
     line.SetActive(false);
     auto& informer = area.Add<ZELK_UI_Informer>();
     informer.cGroup = &line.Add<FadeGroup>();

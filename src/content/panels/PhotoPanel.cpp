@@ -4,6 +4,7 @@
 #include "content/panels/PanelKit.h"
 #include "content/panels/TouchControls.h"
 #include "engine/core/Files.h"
+#include "engine/core/Time.h"
 #include "engine/ui/PointerTrigger.h"
 #include "input/touch/ZELK_UI_Joystick.h"
 #include "ui/ZELK_UI_PhotoMode.h"
@@ -28,10 +29,23 @@ Advice HowToMove() {
             .touch = "Left stick: circle the car  ·  Right stick: nearer, further"};
 }
 
-// It appears with the first photo.
+// Goes after some seconds.
+class Note : public Component {
+public:
+    void OnEnable() override { end = Time::UnscaledNow() + 6; }
+    void OnFrame() override {
+        if (Time::UnscaledNow() > end) Host().SetActive(false);
+    }
+
+private:
+    double end = 0;  // s
+};
+
+// It comes with each photo.
 SceneObject& AddFolderNote(SceneObject& overlay) {
     SceneObject& note = Card(overlay, "Folder", kBottom, 720, {0, kMargin + kBarHeight + kGap});
     Label(note, "Photos go to " + (Files::DataFolder() / "Photos").string(), kSmall.In(kInk).Centred()).style.tags = false;
+    note.Add<Note>();
     note.SetActive(false);
     return note;
 }

@@ -141,7 +141,7 @@ Vector3 DriverCamera::CameraPosition() const { return seatFrame->PointToWorld(fo
 
 // From in front of the seat, with head, chest and hands in the picture and nothing before them.
 void DriverCamera::FrameDriver() {
-    constexpr float kNeck = 0.3f, kBelowChest = 0.12f, kAboveHead = 0.18f, kLeastHeight = 0.6f, kClearance = 0.12f;  // m
+    constexpr float kNeck = 0.3f, kBelowChest = 0.12f, kAboveHead = 0.18f, kLeastHeight = 0.6f, kClearance = 0.2f;  // m
     const auto local = [this](const Ref<SceneObject>& part) { return seatFrame->PointToLocal(part->Position()); };
     const Vector3 chest = driver->upperChest ? local(driver->upperChest) : Vector3{};
     const Vector3 head = driver->head ? local(driver->head) : chest + kUp * kNeck;
