@@ -1,5 +1,6 @@
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/DrivingPanels.h"
+#include "content/panels/MainMenu.h"
 #include "content/panels/PanelKit.h"
 #include "engine/core/Screen.h"
 #include "engine/core/World.h"
@@ -13,28 +14,42 @@ using Channel = ZELK_UIGraphDriver::DataChannel;
 
 namespace {
 
-constexpr float kWidth = 850, kInner = kWidth - 2 * kPadding, kLine = 21.5f, kGraphHeight = 110;
-constexpr float kWheelsTop = 14, kVehicleTop = kWheelsTop + 9 * kLine + kGap, kLegendTop = kVehicleTop + 7 * kLine + kGap;
-constexpr float kGraphTop = kLegendTop + kLine + 6, kHeight = kGraphTop + kGraphHeight + kPadding;
+constexpr float kWidth = 850, kInner = kWidth - 2 * kPadding, kLine = 21.5f, kGraphHeight = 90;
 
-// A desktop can read it smaller, and then sees the vehicle beside it.
-class SizeForDevice : public Component {
+// A desktop can read it smaller, and then sees the vehicle beside it. A phone only has room above the vehicle.
+class FitToDevice : public Component {
 public:
-    void OnCreate() override { Host().SetLocalScale(Vector3{Screen::mobile ? 1 : 0.82f}); }
+    std::vector<Ref<SceneObject>> details;
+
+    void OnCreate() override {
+        if (!Screen::mobile) return Host().SetLocalScale(Vector3{0.82f});
+        for (const Ref<SceneObject>& block : details) block->SetActive(false);
+        Pin(Host(), kUpperLeft, {kWidth, 0}, {kMargin, content::BelowHome()});
+    }
+
+    void OnLateFrame() override {
+        if (!Screen::mobile) Pin(Host(), content::LabIsDocked() ? content::kit::kRight : kLeft, {kWidth, 0});
+    }
 };
 
+SceneObject& AddBlock(SceneObject& plate, std::string name, float height) {
+    SceneObject& block = Group(plate, std::move(name));
+    Fix(block, {-1, height});
+    return block;
+}
+
 // In fixed places: a stack would measure every line again whenever its number changes.
-Text& AddLine(SceneObject& plate, float top, int column, int columns, int line, Color color = kInk) {
+Text& AddLine(SceneObject& block, int column, int columns, int line, Color color = kInk) {
     const float width = kInner / static_cast<float>(columns);
-    Text& text = Label(plate, "", kSmall.In(color), "Line");
+    Text& text = Label(block, "", kSmall.In(color), "Line");
     text.style.wrap = text.style.tags = false;
-    Element::On(text.Host()).Place(kPadding + width * static_cast<float>(column), top + kLine * static_cast<float>(line), width, kLine);
+    Element::On(text.Host()).Place(width * static_cast<float>(column), kLine * static_cast<float>(line), width, kLine);
     return text;
 }
 
-void AddColumn(SceneObject& plate, float top, int column, int columns, std::initializer_list<ZELK_Telemetry::Label*> labels) {
+void AddColumn(SceneObject& block, int column, int columns, std::initializer_list<ZELK_Telemetry::Label*> labels) {
     int line = 0;
-    for (ZELK_Telemetry::Label* label : labels) *label = &AddLine(plate, top, column, columns, line++);
+    for (ZELK_Telemetry::Label* label : labels) *label = &AddLine(block, column, columns, line++);
 }
 
 void AddGraph(SceneObject& plate) {
@@ -46,8 +61,8 @@ void AddGraph(SceneObject& plate) {
     constexpr Trace kTraces[] = {
         {"Throttle", Channel::ThrottleInput, kGood}, {"Brake", Channel::BrakeInput, kBad}, {"Lateral g", Channel::GForce_Lateral, kCool}};
 
-    SceneObject& object = Group(plate, "Graph");
-    Element::On(object).Place(kPadding, kGraphTop, kInner, kGraphHeight);
+    SceneObject& legend = AddBlock(plate, "Legend", kLine);
+    SceneObject& object = AddBlock(plate, "Graph", kGraphHeight);
     auto& graph = object.Add<ZELK_UIGraph>();
     graph.catchesPointer = graph.autoRange = false;
     graph.fixedRange = {-1.2f, 1.2f};
@@ -58,7 +73,7 @@ void AddGraph(SceneObject& plate) {
         const int index = static_cast<int>(graph.series.size());
         graph.series.push_back({.label = trace.name, .color = trace.color, .lineWidth = 2});
         driver.bindings.push_back({trace.channel, index});
-        AddLine(plate, kLegendTop, index, 3, 0, trace.color).Set(trace.name);
+        AddLine(legend, index, 3, 0, trace.color).Set(trace.name);
     }
 }
 
@@ -67,23 +82,26 @@ void AddGraph(SceneObject& plate) {
 SceneObject& content::BuildTelemetry() {
     SceneObject& root = World::CreateTemplate("Telemetry");
     auto& t = root.Add<ZELK_Telemetry>();
-    SceneObject& plate = Plate(WhileDriving(AddCanvas(root, "Canvas")), "Plate", kGlass, 1.5f * kRadius);
-    Pin(plate, kLeft, {kWidth, kHeight});
-    plate.Add<SizeForDevice>();
-
+    SceneObject& plate = Card(WhileDriving(AddCanvas(root, "Canvas")), "Plate", kLeft, kWidth);
+    SceneObject& wheels = AddBlock(plate, "Wheels", 9 * kLine);
     t.wheelInfos.resize(4);
     for (int i = 0; i < 4; ++i) {
         ZELK_Telemetry::WheelInfo& w = t.wheelInfos[i];
-        AddColumn(plate, kWheelsTop, i, 4,
+        AddColumn(wheels, i, 4,
                   {&w.wheelName, &w.RPM_Wheel, &w.Torque_Wheel, &w.Brake_Wheel, &w.Force_Wheel, &w.Angle_Wheel, &w.Sideways_Wheel,
                    &w.Forward_Wheel, &w.GroundHit_Wheel});
         w.wheelName->color = kAccent;
     }
-    AddColumn(plate, kVehicleTop, 0, 3, {&t.physicalSpeed, &t.wheelSpeed, &t.engineRPM, &t.gear, &t.finalTorque, &t.controllable, &t.ABS});
-    AddColumn(plate, kVehicleTop, 1, 3, {&t.throttle_P, &t.steer_P, &t.brake_P, &t.handbrake_P, &t.clutch_P});
-    AddColumn(plate, kVehicleTop, 2, 3, {&t.throttle_V, &t.steer_V, &t.brake_V, &t.handbrake_V, &t.clutch_V});
-    t.ESP = &AddLine(plate, kVehicleTop, 1, 3, 6);
-    t.TCS = &AddLine(plate, kVehicleTop, 2, 3, 6);
+
+    SceneObject& inputs = AddBlock(plate, "Inputs", 5 * kLine);
+    AddColumn(inputs, 0, 3, {&t.throttle_P, &t.steer_P, &t.brake_P, &t.handbrake_P, &t.clutch_P});
+    AddColumn(inputs, 1, 3, {&t.throttle_V, &t.steer_V, &t.brake_V, &t.handbrake_V, &t.clutch_V});
+
+    SceneObject& vehicle = AddBlock(plate, "Vehicle", 3 * kLine);
+    AddColumn(vehicle, 0, 3, {&t.physicalSpeed, &t.wheelSpeed, &t.ABS});
+    AddColumn(vehicle, 1, 3, {&t.engineRPM, &t.finalTorque, &t.ESP});
+    AddColumn(vehicle, 2, 3, {&t.gear, &t.controllable, &t.TCS});
+    plate.Add<FitToDevice>().details = {&wheels, &inputs};
     AddGraph(plate);
     return root;
 }
