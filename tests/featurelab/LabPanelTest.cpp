@@ -14,6 +14,7 @@
 #include "tests/featurelab/LabScene.h"
 #include "tests/support/LayoutCheck.h"
 #include "ui/customization/ZELK_Customizer.h"
+#include "vehicle/ZELK.h"
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
@@ -54,7 +55,8 @@ TEST_P(LabWalk, OpensSearchesChangesEachKindResetsSwapsAndCloses) {
     LabScene lab(GetParam());
     TestUser& user = lab.user;
     ZELK_Stability& aids = *lab.Car().Stability();
-    user.Press("Header/Close");
+    const bool phone = Screen::mobile;  // there the lab starts closed, and opens over the whole screen
+    if (!phone) user.Press("Header/Close");
     EXPECT_EQ(Alpha(lab.Part("Panel")), 0);
     user.Press("FeaturesButton");
 
@@ -87,11 +89,17 @@ TEST_P(LabWalk, OpensSearchesChangesEachKindResetsSwapsAndCloses) {
     user.Press("ResetAll");
     EXPECT_EQ(aids.ABSIntensity, strength);
 
+    const auto leave = [&] {
+        user.Press("Header/Close");
+        if (phone) user.Press("CloseButton");
+        EXPECT_FALSE(lab.Ui().IsPanelVisible());
+    };
+    if (phone) leave();
     user.Press("Vehicle_2");
     EXPECT_EQ(lab.Toast(), "Coupe spawned");
+    if (phone) user.Press("FeaturesButton");
     EXPECT_LT(Alpha(lab.Row("recorder-record")), 1);
-    user.Press("Header/Close");
-    EXPECT_FALSE(lab.Ui().IsPanelVisible());
+    leave();
     EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
 }
 INSTANTIATE_TEST_SUITE_P(LabPanel, LabWalk, testing::Values(Means::Mouse, Means::Touch), [](const auto& row) { return ToText(row.param); });
@@ -151,6 +159,43 @@ TEST(LabPanel, CutsNoTextAndOverlapsNothingOnAnyScreen) {
         const Vector2 expected = Screen::mobile ? Vector2(1120, 576) : Vector2(1120, 740);
         EXPECT_LT(glm::distance(lab.Part("Panel").Get<Element>()->Size(), expected), 0.01f);
     }
+}
+
+TEST(LabPanel, SaysWhyAnActionIsRefused) {
+    LabScene lab;
+    const auto refuses = [&](const char* id, const char* reason) {
+        lab.user.Press(std::string("Row_") + id + "/Head/Ctrl/Run");
+        EXPECT_TRUE(lab.Toast().ends_with(std::string(" failed: ") + reason)) << lab.Toast();
+    };
+    lab.user.Press("Cat_Systems");
+    refuses("recorder-replay", "Record a drive first.");
+    lab.user.Press("Cat_Camera");
+    lab.user.Press("Row_cam-crashcam-trigger/Head/Ctrl/Run");
+    EXPECT_EQ(lab.Toast(), "Test Crash Cinematic — done");
+    refuses("cam-crashcam-trigger", "It is playing.");
+    ZELK::CancelCrashCam();
+    lab.Car().Rigid()->SetVelocity(lab.Car().Host().Forward() * 20.0f);
+    lab.Run(2);
+    lab.user.Press("Cat_Drivetrain");
+    refuses("drivetrain-shift-reverse-action", "Slow down first.");
+}
+
+TEST(LabPanel, LeavesTheNextSceneAsItWouldBeWithoutIt) {
+    LabScene lab;
+    const auto settings = [] {
+        return std::tuple{ZELK_Services::ZELKSettings().mobileControllerEnabled, ZELK_Services::ZELKSettings().mobileController,
+                          ZELK_Services::ZELKSettings().behaviorSelectedIndex};
+    };
+    const auto before = settings();
+    lab.user.Press("Cat_Systems");
+    lab.user.Press("Row_mobile-enabled/Head/Ctrl/Toggle");
+    lab.user.Press("Row_mobile-scheme/Head/Ctrl/Next");
+    lab.user.Press("Cat_Physics & Aero");
+    lab.user.Press("Row_phys-behavior-preset/Head/Ctrl/Next");
+    EXPECT_NE(settings(), before);
+    for (const auto load = Scenes::Load("CrashYard"); !load->done;) lab.Run(1);
+    lab.Run(2);
+    EXPECT_EQ(settings(), before);
 }
 
 TEST(LabPanel, ARowSaysWhatIsWrongAndTheOthersWork) {

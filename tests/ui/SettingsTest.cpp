@@ -1,6 +1,7 @@
 #include "camera/ZELK_PhotoMode.h"
 #include "engine/audio/Audio.h"
 #include "engine/input/InputActions.h"
+#include "engine/physics/RigidBody.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Element.h"
 #include "engine/ui/Menu.h"
@@ -11,6 +12,7 @@
 #include "tests/support/LayoutCheck.h"
 #include "tests/ui/DrivingScreen.h"
 #include "ui/ZELK_UI_PhotoMode.h"
+#include "ui/hud/ZELK_UI_DriverCamera.h"
 #include "ui/settings/ZELK_UI_SettingsLayout.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
 #include "vehicle/control/ZELK_Stability.h"
@@ -97,6 +99,35 @@ TEST(Settings, EveryDeviceWalksThroughAllPagesTakesAPhotoAndDrivesOn) {
         EXPECT_GT(screen.car.speed, 5);
         EXPECT_FALSE(Menu::Top());
         EXPECT_EQ(TestWorld::exceptions, 0);
+    }
+}
+
+TEST(Settings, FingersAndAGamepadTakeTurnsOnAPhone) {
+    const TestScreen size(TestScreen::kPhone);
+    DrivingScreen screen;
+    const SceneObject& pedals = *screen.Find<ZELK_MobileInputs>().mobileCanvas;
+    for (const Means means : {Means::Touch, Means::Gamepad, Means::Touch, Means::Keys}) {
+        TestUser user = screen.User(means);
+        user.Press("Options");
+        user.Press("CloseButton");
+        EXPECT_EQ(pedals.Active(), means == Means::Touch);
+        screen.car.Rigid()->SetVelocity({});
+        FloorIt(screen, user);
+        EXPECT_GT(screen.car.speed, 5);
+        if (means == Means::Touch) user.Point({}, false);
+        else user.Hold(means == Means::Keys ? "upArrow" : "rightTrigger", false);
+    }
+}
+
+TEST(Settings, TheDriversPictureOpensFromTheMenuAndOutlastsIt) {
+    DrivingScreen screen;
+    TestUser user = screen.User(Means::Mouse);
+    for (const bool open : {true, false}) {
+        user.Press("Options");
+        user.Press("Display Page");
+        user.Press("Driver");
+        EXPECT_FALSE(Menu::Top());
+        EXPECT_EQ(screen.Find<ZELK_UI_DriverCamera>().IsOpen(), open);
     }
 }
 

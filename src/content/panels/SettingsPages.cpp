@@ -109,7 +109,7 @@ void AddAudioPage(Dashboard& dashboard) {
 
 void AddControlsPage(Dashboard& dashboard) {
     SceneObject& page =
-        AddPage(dashboard, "Controls", Sign::Gamepad, "Keys and gamepad where there is a keyboard, else the screen itself.");
+        AddPage(dashboard, "Controls", Sign::Gamepad, "On the screen, wheel, stick and tilt steer more finely than buttons.");
     AddSection(page, "Keys and gamepad");
     dashboard.rebindInputsButton = &AddButton(AddRow(page, "Bindings"), "Change", {.name = "Rebind"});
     dashboard.rebindInputsButton->clicked.Wire(*dashboard.rebindInputs, &SceneObject::SetActive, true);

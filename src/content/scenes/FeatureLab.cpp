@@ -2,7 +2,10 @@
 // entry something to act on.
 #include "content/scenes/FeatureLab.h"
 
+#include <optional>
+
 #include "content/panels/DrivingCanvas.h"
+#include "content/panels/MainMenu.h"
 #include "content/panels/SettingsSheet.h"
 #include "content/scenery/Course.h"
 #include "content/scenes/Cards.h"
@@ -10,6 +13,7 @@
 #include "content/scenes/Hub.h"
 #include "content/scenes/SceneKit.h"
 #include "content/vehicles/Trailer.h"
+#include "damage/softbody/ZELK_DeformationBudget.h"
 #include "engine/core/Screen.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
@@ -22,6 +26,7 @@
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;
@@ -36,18 +41,21 @@ public:
     static constexpr int kExecutionOrder = 1;  // after the panel has built itself
 
     Ref<ZELK_FeatureLabUI> ui;
+    Ref<ZELK_UI_FeatureSettings> features;
     Ref<SceneObject> whileDriving;
 
     void OnStart() override {
-        constexpr float kBarScale = 1.5f, kBesidePanel = 508;
+        const float scale = Screen::mobile ? ThumbSize() / 52 : 1.5f;
         SceneObject& button = *ui->Host().FindChild("FeaturesButton");
         SceneObject& bar = ui->SelectorBarRoot()->Host();
         for (SceneObject* moved : {&button, &bar}) moved->SetParent(whileDriving.get(), Keep::LocalPose);
 
-        Pin(button, kUpperLeft, {150, kControl}, {kMargin, kMargin + kControl + kGap});  // below the way home
-        bar.SetLocalScale(Vector3{kBarScale});
-        if (Screen::mobile) Pin(bar, kUpperLeft, {392, 52}, {kBesidePanel, 16});
-        else Pin(bar, kTop, {560, 48}, {0, 20});
+        Pin(button, kUpperLeft, {150, ThumbSize()}, {kMargin, BelowHome()});
+        bar.SetLocalScale(Vector3{scale});
+        if (!Screen::mobile) return void(Pin(bar, kTop, {560, 48}, {0, 20}));
+        KeepLegible(button);
+        Pin(bar, kUpperLeft, {360, 68}, {kMargin + CornerWidth() + kGap, kMargin});
+        button.Get<Button>()->clicked.Wire(*features, &ZELK_UI_FeatureSettings::OpenFeatureLab);  // in the middle, and larger
     }
 
     void OnFrame() override {
@@ -55,6 +63,20 @@ public:
         const Edges covered = ui->settingsOwner ? Edges{} : Screen::covered;  // an owned panel finds the safe area by itself
         Inset(ui->Host(), {covered.left / scale, covered.top / scale, covered.right / scale, covered.bottom / scale});
     }
+};
+
+// What the lab changes beyond its scene goes back when that ends.
+class LeavesNoTrace : public ZELK_UIComponent {
+public:
+    void OnCreate() override { found = ZELKSettings(); }
+    void OnDestroy() override {
+        ZELKSettings() = found;
+        ZELK_DeformationBudget::SetEnabledOverride(std::nullopt);
+        ZELK_DeformationBudget::SetBudgetOverride(-1);
+    }
+
+private:
+    ZELK_Settings found;
 };
 
 // Says in the settings how the self test stands.
@@ -117,8 +139,11 @@ void Build(SceneObject& scene) {
     // The lab that the settings keep is this scene's own.
     ZELK_FeatureLabUI& ui = *dashboard.featureSettings->featureLab;
     ui.settingsOwner = nullptr;
+    ui.startOpen = !Screen::mobile;  // there it would cover the steering
     ui.Host().SetActive(true);
     auto& dock = scene.AddChild("Lab Dock").Add<Dock>();
+    dock.Host().Add<LeavesNoTrace>();
+    dock.features = dashboard.featureSettings;
     dock.ui = &ui;
     dock.whileDriving = &WhileDriving(dashboard.Host(), "Lab Buttons");
 
