@@ -5,8 +5,10 @@
 #include <cmath>
 
 #include "content/vehicles/VehicleBuilder.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/core/World.h"
 #include "engine/input/Input.h"
+#include "engine/math/Mean.h"
 #include "engine/math/Scalar.h"
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
@@ -32,13 +34,21 @@ struct Saloon {
     TestDriver driver{content::Sedan()};
 };
 
-float StoppingDistance(bool abs) {  // m
+struct Stop {
+    float way = 0;     // m
+    float squeal = 0;  // mean volume of a front tyre
+};
+Stop StopFrom80(bool abs) {
     Saloon saloon(&ZELK_Stability::ABS, abs);
     saloon.Reach(80);
     const engine::Vector3 start = saloon.driver.Position();
     saloon.driver.inputs->brakeInput = 1;
-    saloon.world.RunUntil([&] { return saloon.driver.Speed() < 0.5f; });
-    return glm::distance(start, saloon.driver.Position());
+    engine::Mean volume;
+    saloon.world.RunUntil([&] {
+        volume.Add(saloon.driver.car.AllWheelColliders()[0]->skidAudioSource->volume);
+        return saloon.driver.Speed() < 0.5f;
+    });
+    return {glm::distance(start, saloon.driver.Position()), volume.Value()};
 }
 
 struct Start {
@@ -98,9 +108,11 @@ float SlideAfterFiveSeconds(int preset) {  // degrees
 
 }
 
-TEST(DrivingAids, AbsStopsTheCarSooner) {
-    EXPECT_LT(StoppingDistance(true), 30);
-    EXPECT_GT(StoppingDistance(false), 33);
+TEST(DrivingAids, AbsStopsTheCarSoonerAndWithLessNoise) {
+    const Stop with = StopFrom80(true), without = StopFrom80(false);
+    EXPECT_LT(with.way, 30);
+    EXPECT_GT(without.way, 33);
+    EXPECT_LT(with.squeal, 0.5f * without.squeal);
 }
 
 TEST(DrivingAids, TractionControlTurnsSpinIntoSpeed) {

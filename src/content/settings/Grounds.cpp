@@ -16,13 +16,16 @@ namespace {
 struct GroundSpec {
     const char* name;
     float forwardStiffness, sidewaysStiffness;  // share of the tyre's grip
+    float fullSlide = 0.4f;                     // slip beyond the first sound that makes a tyre as loud as it gets
     float contactFriction = 0.6f;               // of everything else that lies on it
 };
 
+constexpr float kSqueal = 1.5f;  // full slide on hard ground: it tells a locked wheel from one that the brakes' aid keeps at its grip
+
 // By content::Ground
 constexpr GroundSpec kGrounds[] = {
-    {"Asphalt", 1, 1},     {"Gravel", 0.72f, 0.68f},     {"Grass", 0.6f, 0.55f}, {"Sand", 0.5f, 0.5f},
-    {"Wet", 0.78f, 0.72f}, {"Ice", 0.18f, 0.15f, 0.05f}, {"Rock", 0.95f, 0.9f},
+    {"Asphalt", 1, 1, kSqueal},     {"Gravel", 0.72f, 0.68f},           {"Grass", 0.6f, 0.55f},         {"Sand", 0.5f, 0.5f},
+    {"Wet", 0.78f, 0.72f, kSqueal}, {"Ice", 0.18f, 0.15f, 0.4f, 0.05f}, {"Rock", 0.95f, 0.9f, kSqueal},
 };
 
 std::shared_ptr<PhysicsMaterial> Make(std::string name, float friction) {
@@ -57,6 +60,7 @@ void content::AddGrounds() {
             ground.groundMaterial = MaterialOf(static_cast<Ground>(i));
             ground.forwardStiffness = kGrounds[i].forwardStiffness;
             ground.sidewaysStiffness = kGrounds[i].sidewaysStiffness;
+            ground.volumeSlipRange = kGrounds[i].fullSlide;
             const SkidSound skid = MakeSkidSound(static_cast<Ground>(i));
             ground.groundSound = skid.clip;
             ground.volume = skid.volume;
