@@ -90,6 +90,24 @@ TEST_P(EveryDevice, LeadsIntoEveryCardAndHomeAgain) {
 INSTANTIATE_TEST_SUITE_P(Hub, EveryDevice, testing::Values(Means::Mouse, Means::Keys, Means::Gamepad, Means::Touch),
                          [](const auto& row) { return ToText(row.param); });
 
+TEST(Hub, AThumbHitsWhatItPressesWhileDriving) {
+    for (const auto& [size, touch, type] : {std::tuple(TestScreen::kPhone, 7.0f, 1.5f), {TestScreen::kSmallPhone, 5.5f, 1.35f}}) {
+        const TestScreen screen(size);
+        Program program(content::kHub, Means::Touch);
+        for (const char* card : {"Drag Race", "Winch", "Feature Lab"}) {
+            program.Play(card);
+            program.world.RunSeconds(4);  // until the lab's message has gone
+            EXPECT_EQ(LayoutFaults(touch, type), "") << size.name << ", " << card;
+            program.user.Press("Corner/Home");
+            program.user.Press("Drive on");
+            EXPECT_FALSE(Program::Hub().IsAtMenu());
+            program.user.Press("Corner/Home");
+            program.user.Press("Leave");
+            ASSERT_TRUE(Program::Hub().IsAtMenu());
+        }
+    }
+}
+
 TEST(Hub, TheFirstSceneOfARunHasAWayHomeWhereTimeAndSoundRunAgain) {
     Program program(content::kCrashYard);
     EXPECT_TRUE(TestPlayer::Reads("CRASH YARD"));

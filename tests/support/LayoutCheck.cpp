@@ -16,8 +16,7 @@ using namespace engine;
 
 namespace {
 
-constexpr float kLeastTouch = 5.5f, kLeastType = 1.5f;  // mm
-constexpr float kSlack = 1.5f;                          // pixels or units
+constexpr float kSlack = 1.5f;  // pixels or units
 
 Edges Common(const Edges& a, const Edges& b) {
     return {std::max(a.left, b.left), std::min(a.top, b.top), std::min(a.right, b.right), std::max(a.bottom, b.bottom)};
@@ -26,6 +25,8 @@ float Narrowest(const Edges& edges) { return std::min(edges.right - edges.left, 
 
 class Inspection {
 public:
+    Inspection(float leastTouch, float leastType) : leastTouch(leastTouch), leastType(leastType) {}
+
     std::string faults;
 
     void Visit(const Element& element, const Showing& showing) {
@@ -39,7 +40,7 @@ public:
             CheckSafe(object, seen);
         }
         if (const Control* control = element.Beside().control; control && control->Enabled() && object.name != "Blocker") {
-            if (Screen::dpi > 0 && Millimetres(Narrowest(bounds)) < kLeastTouch)
+            if (Screen::dpi > 0 && Millimetres(Narrowest(bounds)) < leastTouch)
                 Report(object, "is " + ToText(Millimetres(Narrowest(bounds)), "F2") + " mm to touch");
             CheckSafe(object, seen);
             CheckOverlaps(object, seen);
@@ -64,7 +65,7 @@ private:
             Report(text.Host(), "\"" + text.Value() + "\" needs " + ToText(needed.x, "F0") + " x " + ToText(needed.y, "F0") + " but has " +
                                     ToText(room.x, "F0") + " x " + ToText(room.y, "F0"));
         const float height = Millimetres(size * glm::length(placement.y));
-        if (Screen::dpi > 0 && height < kLeastType) Report(text.Host(), "has type of " + ToText(height, "F2") + " mm");
+        if (Screen::dpi > 0 && height < leastType) Report(text.Host(), "has type of " + ToText(height, "F2") + " mm");
     }
 
     void CheckSafe(const SceneObject& object, const Edges& seen) {
@@ -87,6 +88,7 @@ private:
         const SceneObject* object;
         Edges seen;
     };
+    const float leastTouch, leastType;  // mm
     std::vector<Placed> controls;
 };
 
@@ -100,8 +102,8 @@ void TestScreen::Set(const Size& size) {
     Screen::covered = size.covered;
 }
 
-std::string LayoutFaults() {
-    Inspection inspection;
+std::string LayoutFaults(float leastTouch, float leastType) {
+    Inspection inspection(leastTouch, leastType);
     for (const Canvas* canvas : CanvasWalk::Roots())
         if (!canvas->inWorld)
             CanvasWalk::Walk(*canvas, [&](const Element& element, const Showing& showing) { inspection.Visit(element, showing); });

@@ -30,9 +30,12 @@ class Legible : public Component {
 public:
     void OnCreate() override {
         constexpr float kLeast = 2, kInch = 25.4f;  // mm
+        constexpr float kCapitals = 0.8f;           // of that
         if (!Screen::mobile || Screen::dpi <= 0) return;
         const float least = kLeast / kInch * Screen::dpi / Host().FindAbove<Canvas>()->ScaleFactor();
-        Host().Each<Text>([least](Text& text) { text.style.size = std::max(text.style.size, least); }, Inactive::Include);
+        Host().Each<Text>(
+            [least](Text& text) { text.style.size = std::max(text.style.size, text.style.upperCase ? kCapitals * least : least); },
+            Inactive::Include);
     }
 };
 

@@ -163,7 +163,7 @@ void content::AddFeatureLabCard() {
              .goal = "Change the car while you drive it: 169 features, each with its help. One press puts them back.",
              .controls = {.keys = "F1: the panel. The bar swaps the car.",
                           .gamepad = "The panel needs a mouse or a finger.",
-                          .touch = "Close the panel to steer. The bar swaps the car."},
+                          .touch = "Features opens the panel. The bar swaps the car."},
              .view = {.from = {-207.2f, 1.5f, -113.6f}, .at = {-211.4f, 0.7f, -120.6f}, .fieldOfView = 32}},
             &Build);
 }
