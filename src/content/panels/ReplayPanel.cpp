@@ -2,6 +2,7 @@
 #include "content/panels/Advice.h"
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/SettingsSheet.h"
+#include "engine/core/Screen.h"
 #include "engine/core/Strings.h"
 #include "engine/input/Input.h"
 #include "engine/ui/FadeGroup.h"
@@ -216,7 +217,8 @@ private:
 
         for (int i = 0; i < std::ssize(Panel::SHOT_ORDER); ++i) {
             const std::string name = ToText(Panel::SHOT_ORDER[i]), digit = ToText(i + 1);
-            Button& button = AddButton(parent, Upper(name), {.keys = {.key = digit}, .name = name});
+            Button& button = AddButton(parent, Upper(name), {.keys = {.key = Screen::mobile ? "" : digit}, .name = name});
+            if (Screen::mobile) Bind(button.Host(), {.key = digit});  // its bar has no room to show them
             button.clicked.Wire(panel, &Panel::SelectShotIndex, i);
             button.target = button.Host().Get<Image>();
             if (!phone) button.Host().Get<LayoutHints>()->flexible.x = 0;
