@@ -43,16 +43,21 @@ private:
     std::unordered_set<const Visual*> first, later;
 };
 
+// The model of a lost wheel is hidden as a whole, until a repair shows it again.
+bool IsPartOfWheel(const SceneObject& part, const SceneObject& model) {
+    return &part == &model || (part.Active() && IsPartOfWheel(*part.Parent(), model));
+}
+
 std::vector<MeshVisual*> CollectWheelFilters(const SceneObject& model, const FarLevels& farLevels) {
     std::vector<MeshVisual*> filters;
     const auto add = [&](MeshVisual& filter) {
-        if (filter.Host().ActiveInTree() && !farLevels.Hold(filter)) filters.push_back(&filter);
+        if (IsPartOfWheel(filter.Host(), model) && !farLevels.Hold(filter)) filters.push_back(&filter);
     };
     model.Each<MeshVisual>(add, Inactive::Include);
     return filters;
 }
 
-float VisualRadius(const ZELK_WheelCollider& wheel) { return wheel.Radius() * std::abs(wheel.Host().WorldScale().y); }
+float VisualRadius(const ZELK_WheelCollider& wheel) { return wheel.FittedRadius() * std::abs(wheel.Host().WorldScale().y); }
 
 // False also for a tyre that is shown round although it stands on the ground.
 bool FindContact(const ZELK_WheelCollider& wheel, ZELK_WheelHit& hit) {

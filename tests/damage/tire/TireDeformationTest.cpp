@@ -170,6 +170,22 @@ TEST_F(TireDeformation, FollowsExchangedWheelsAndGivesUpOnAllWhenOneIsUnfit) {
     EXPECT_TRUE(!tires.Enabled() && first.mesh == authored);
 }
 
+TEST_F(TireDeformation, WheelsCanBeExchangedWhileOneIsFlatAndOneIsLost) {
+    ZELK_WheelCollider &flat = *tires.wheels->at(0).wheel, &lost = *tires.wheels->at(1).wheel;
+    const float beadRatio = tires.wheels->at(2).beadRatio;
+    flat.Deflate();
+    lost.DetachWheel();
+    tires.RefreshWheelModels();
+    world.Run(1);
+    ASSERT_EQ(tires.wheels->size(), 4u);
+    for (const auto& visual : *tires.wheels) EXPECT_FLOAT_EQ(visual.beadRatio, beadRatio);
+
+    flat.Inflate();
+    lost.OnRepair();
+    world.RunSeconds(2);
+    for (int wheel = 0; wheel < 4; ++wheel) EXPECT_FALSE(IsRound(Tire(wheel))) << wheel;
+}
+
 // The same drive twice: by the formula, then by the kernels.
 TEST(TireKernels, AgreeWithTheProcessorAndRestoreEveryWord) {
     struct Vertex {
