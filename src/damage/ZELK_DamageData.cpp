@@ -26,10 +26,10 @@ namespace {
 using DamageData = ZELK_Damage::DamageData;
 using Wheels = std::vector<Ref<ZELK_WheelCollider>>;
 
-// A record may come from a file. These bounds lie far beyond what crashes do, and keep out what no vehicle could live with.
+// These bounds lie far beyond what crashes do, and keep out what no vehicle could live with.
 constexpr float kMaxVertexOffset = 5;         // m
-constexpr float kMaxCarryingWheelOffset = 2;  // m, of a wheel that the vehicle stands on
-constexpr float kMaxWheelOffset = 1000;       // m, of one that is lost or only seen
+constexpr float kMaxCarryingWheelOffset = 2;  // m, in a file, of a wheel that the vehicle stands on and that can come off
+constexpr float kMaxWheelOffset = 1000;       // m, of any other
 constexpr float kSameWheelPlace = 0.001f;     // m
 
 bool Within(Vector3 a, Vector3 b, float distance) { return glm::distance(a, b) <= distance; }  // false when not finite
@@ -56,9 +56,10 @@ bool MeshesFit(const DamageData& data, const ZELK_Damage& damage) {
     return !data.skinnedMeshData || std::ranges::all_of(*data.skinnedMeshData, sound);
 }
 
-bool WheelsFit(const DamageData& data, const ZELK_Damage& damage, const Wheels& wheels) {
+bool WheelsFit(const DamageData& data, const ZELK_Damage& damage, const Wheels& wheels, bool fromFile) {
     if (data.originalWheelData.size() != wheels.size() || data.damagedWheelData.size() != wheels.size()) return false;
     if (damage.originalWheelData.size() != wheels.size()) return false;
+    const bool comeOff = damage.wheelDetachment && damage.wheelDamageMode == ZELK_Damage::WheelDamageMode::Mechanical;
     for (std::size_t i = 0; i < wheels.size(); ++i) {
         const ZELK_Damage::OriginalWheelPos &own = damage.originalWheelData[i], &original = data.originalWheelData[i],
                                             &damaged = data.damagedWheelData[i];
@@ -69,8 +70,8 @@ bool WheelsFit(const DamageData& data, const ZELK_Damage& damage, const Wheels& 
         if (!Within(original.wheelPosition, own.wheelPosition, kSameWheelPlace)) return false;
         if (!unset && AngleBetween(glm::normalize(original.wheelRotation), own.wheelRotation) > 0) return false;
 
-        const bool carries = damage.wheelDamageMode == ZELK_Damage::WheelDamageMode::Mechanical && !MarkedDetached(data, i);
-        if (!Within(damaged.wheelPosition, original.wheelPosition, carries ? kMaxCarryingWheelOffset : kMaxWheelOffset)) return false;
+        const float limit = fromFile && comeOff && !MarkedDetached(data, i) ? kMaxCarryingWheelOffset : kMaxWheelOffset;
+        if (!Within(damaged.wheelPosition, original.wheelPosition, limit)) return false;
     }
     return true;
 }
@@ -177,9 +178,9 @@ void ZELK_Damage::RestoreSkinnedMeshData(const SkinnedMeshStates& data) {
     for (std::size_t i = 0; data && i < data->size(); ++i) (*skinnedVertexDamage)[i]->Restore((*data)[i]);
 }
 
-bool ZELK_DamageData::ApplyDamageData(ZELK_CarController& carController, ZELK_Damage& damage, DamageData data) {
+bool ZELK_DamageData::ApplyDamageData(ZELK_CarController& carController, ZELK_Damage& damage, DamageData data, bool fromFile) {
     const Wheels& wheels = carController.AllWheelColliders();
-    if (!MeshesFit(data, damage) || !WheelsFit(data, damage, wheels) || !HealthIsFinite(data) ||
+    if (!MeshesFit(data, damage) || !WheelsFit(data, damage, wheels, fromFile) || !HealthIsFinite(data) ||
         !damage.MatchesSkinnedMeshData(data.skinnedMeshData)) {
         Log::Warning("Saved damage data doesn't match the current rig of vehicle '" + carController.Host().name +
                      "' (mesh/wheel/skinned layout or data changed since save). Skipping load; vehicle left intact.");
@@ -246,7 +247,7 @@ void ZELK_DamageData::LoadDamageRaw(ZELK_CarController& carController, const std
     if (data->originalMeshData != damage->originalMeshData)
         return Log::Warning("Saved damage has different original mesh geometry for vehicle '" + name +
                             "'. Skipping load; vehicle left intact.");
-    ApplyDamageData(carController, *damage, std::move(*data));
+    ApplyDamageData(carController, *damage, std::move(*data), true);
 }
 
 // Snapshots
@@ -269,7 +270,7 @@ bool ZELK_DamageData::RestoreSnapshot(ZELK_CarController* carController, const Z
     const Finally allowEffects{[quiet] {
         if (quiet) --ZELK_Particles::DamageVFXSuppression;
     }};
-    if (!ApplyDamageData(*carController, *damage, snapshot->data)) return false;
+    if (!ApplyDamageData(*carController, *damage, snapshot->data, false)) return false;
     if (snapshot->repaired) damage->repaired = true;
     return true;
 }

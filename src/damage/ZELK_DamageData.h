@@ -30,5 +30,5 @@ public:
     static std::int64_t EstimateBytes(const ZELK_Damage::DamageData& data);
 
 private:
-    static bool ApplyDamageData(ZELK_CarController& carController, ZELK_Damage& damage, ZELK_Damage::DamageData data);
+    static bool ApplyDamageData(ZELK_CarController& carController, ZELK_Damage& damage, ZELK_Damage::DamageData data, bool fromFile);
 };

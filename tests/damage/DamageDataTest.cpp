@@ -136,6 +136,21 @@ TEST_F(DamageData, SnapshotsGoBackAndForthQuietly) {
     EXPECT_EQ(crash.Wheel(0).PruneDetachedDebris(), 1);
 }
 
+TEST_F(DamageData, AWheelThatCannotComeOffMayBePushedFarAway) {
+    crash.damage.wheelDetachment = false;
+    for (int hit = 0; hit < 20; ++hit) crash.Hit(10);
+    ASSERT_GT(crash.damage.GetWheelDamageOffset(0), 2.5f);
+    crash.damage.Save();
+    const auto wreck = ZELK_DamageData::CaptureSnapshot(&crash.car);
+    EXPECT_TRUE(ZELK_DamageData::RestoreSnapshot(&crash.car, wreck.get(), true));
+    Repair();
+    crash.damage.Load();
+    EXPECT_GT(crash.damage.GetWheelDamageOffset(0), 2.5f);
+    Repair();
+    crash.damage.wheelDetachment = true;
+    EXPECT_TRUE(ZELK_DamageData::RestoreSnapshot(&crash.car, wreck.get(), true));
+}
+
 TEST(SoftBodyDamageData, LoadsThePanelOfAPartThatTheLoadBreaksOff) {
     TestWorld world;
     CrashCar crash(world, [](ZELK_Damage& damage) {
