@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "content/scenes/CrashYard.h"
+#include "damage/ZELK_Damage.h"
 #include "engine/ui/Control.h"
 #include "featurelab/ZELK_FeatureLab.h"
 #include "featurelab/ZELK_FeatureLabSelfTest.h"
@@ -9,6 +10,7 @@
 #include "tests/featurelab/LabScene.h"
 #include "tests/support/LayoutCheck.h"
 #include "vehicle/ZELK.h"
+#include "vehicle/drivetrain/ZELK_Engine.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
@@ -68,6 +70,18 @@ TEST(FeaturePage, GivesTheScenesLabBackThoughItWasOpenedTwice) {
     scene.user.Press("Run Self Test");
     scene.RunUntil([] { return TestPlayer::Reads("Report saved"); }, 30);
     EXPECT_NE(TestPlayer::Find<ZELK_FeatureLabSelfTest>().LastReportPath(), "");
+}
+
+TEST(FeaturePage, RepairsACarThatBurntOut) {
+    LabScene scene(Means::Mouse, content::kCrashYard);
+    scene.Car().Damage()->zoneHealth = {};
+    scene.Car().Damage()->MarkDamaged();
+    scene.RunSeconds(40);
+    ASSERT_FALSE(scene.Car().Engine()->engineRunning);
+    OpenPage(scene);
+    scene.user.Press("Repair");
+    scene.RunSeconds(3);
+    EXPECT_TRUE(scene.Car().Engine()->engineRunning);
 }
 
 TEST(FeaturePage, RecorderRowsSayWhatStandsInTheirWay) {

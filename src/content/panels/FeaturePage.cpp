@@ -94,6 +94,7 @@ void AddVehicleRows(SceneObject& page) {
     SceneObject& grip = AddRow(page, "Tyre grip");
     ZELK_UI_FeatureControl& row = Tie(grip, "wheels-grip", &AddSlider(grip, 0, 1, "Grip"));
     row.valueLabel = &ValueLabel(grip);
+    AddActionRow(page, "Damage", "damage-repair", "Repair");
     AddActionRow(page, "Flat tyres", "wheels-inflate", "Inflate");
     AddActionRow(page, "Tank", "fuel-refill", "Refuel");
 }
