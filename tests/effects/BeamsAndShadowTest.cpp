@@ -45,8 +45,12 @@ TEST_F(Beams, OnlyTheNearestVehiclesDraw) {
     LitCar middle(LitCar::Plan(), {10, 0.2f, 0}), far(LitCar::Plan(), {20, 0.2f, 0});
     middle.Lights().lowBeamHeadlights = far.Lights().lowBeamHeadlights = true;
     world.Run(3);
-    EXPECT_TRUE(lit.Cones().GroundPoolVisible());
-    EXPECT_FALSE(far.Cones().GroundPoolVisible());
+    for (int frame = 0; frame < 10; ++frame) {
+        camera.SetPosition(camera.Position() + kRight * -0.5f);  // so that all recede
+        world.Run(1);
+        EXPECT_TRUE(lit.Cones().GroundPoolVisible() && middle.Cones().GroundPoolVisible());
+        EXPECT_FALSE(far.Cones().GroundPoolVisible());
+    }
 
     lit.Lights().lowBeamHeadlights = false;  // dark vehicles take no place
     world.Run(3);

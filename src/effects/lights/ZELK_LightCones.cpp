@@ -22,6 +22,7 @@ namespace {
 constexpr const char* SoftFadeKeyword = "_SOFTFADE_ON";
 constexpr float kMinReferenceIntensity = 0.001f;
 constexpr float kMinCameraDistance = 0.001f;  // m that still give a direction
+constexpr float kFrameTravel = 2;             // m that a vehicle may recede in a frame: the cutoff is that of the frame before
 
 bool IsHeadlamp(const ZELK_Light& lamp) {
     return lamp.lightType == ZELK_Light::LightType::Headlight_LowBeam || lamp.lightType == ZELK_Light::LightType::Headlight_HighBeam;
@@ -76,7 +77,7 @@ void ZELK_LightCones::OnLateFrame() {
     if (distance > cullDistanceMeters || BrightestLamp() <= minLampIntensity) return HideAll();
 
     ZELK_LightConeBudget::Report(distance);
-    if (distance > ZELK_LightConeBudget::CutoffDistance()) return HideAll();
+    if (distance > ZELK_LightConeBudget::CutoffDistance() + kFrameTravel) return HideAll();
 
     const float distanceFade = ZELK_LightConeMath::DistanceFade01(distance, fadeStartMeters, cullDistanceMeters);
     DriveCones(cameraPosition, distanceFade);
