@@ -107,7 +107,20 @@ TEST_F(VehicleParticles, AScrapeSparksAtEachContactAndGrows) {
     EXPECT_TRUE(particles.scratchSparkeList[0]->Emitting());
     EXPECT_FALSE(particles.scratchSparkeList[1]->Emitting());
     particles.ContactExit(scrape);
+    world.RunSeconds(0.2f);
     EXPECT_FALSE(particles.scratchSparkeList[0]->Emitting());
+}
+
+TEST_F(VehicleParticles, ScrapeSparksGrowOnAlongTheJointsOfARail) {
+    for (int piece = 0; piece < 50; ++piece) world.AddBox({21.3f, 0.6f, 4.0f * static_cast<float>(piece)}, {0.3f, 1.2f, 4.04f});
+    *driver.inputs = {.throttleInput = 0.6f, .steerInput = 0.1f};
+    float growth = 0;
+    for (int step = 0; step < 400; ++step) {
+        world.Run(1);
+        const ParticleSystem& sparks = *particles.scratchSparkeList[0];
+        if (sparks.Emitting()) growth = std::max(growth, sparks.rateMultiplier * kKphPerMps / driver.Speed());
+    }
+    EXPECT_NEAR(growth, 3, 0.2f);
 }
 
 TEST_F(VehicleParticles, AHurtEngineSmokesThenBurnsUntilItIsMended) {

@@ -40,6 +40,7 @@ constexpr Color kFlashColor{1, 0.6f, 0.3f, 1};
 
 constexpr float kMinScrapeSpeed = 0.75f;  // m/s
 constexpr float kScrapeRampSeconds = 3;
+constexpr float kScrapePause = 0.1f;  // s in which another touch goes on with a scrape: a car skips over the joints of a rail
 
 constexpr float kSmokingHealth = 0.7f;                     // below which the engine smokes
 constexpr float kHealthLostToHeat = 0.5f;                  // of an engine at its hottest
@@ -235,6 +236,7 @@ void ZELK_Particles::OnFrame() {
     ThrowRimSparks();
     BurstBlownTyres();
     ThrowUpGround();
+    if (Time::Now() > scrapeEnd) StopAllScratch();
     FadeFlashes();
     ShowEngineDamage();
 }
@@ -347,8 +349,9 @@ void ZELK_Particles::Flash(std::size_t index, float strength) {
 void ZELK_Particles::ContactStay(const Collision& collision) {
     if (!Enabled()) return;
     const float speed = glm::length(collision.relativeVelocity);
-    if (collision.contacts.empty() || speed < kMinScrapeSpeed || !PassesFilter(collision)) return StopAllScratch();
+    if (collision.contacts.empty() || speed < kMinScrapeSpeed || !PassesFilter(collision)) return ContactExit(collision);
 
+    scrapeEnd = kNoLimit;
     scrapeTime += Time::Delta();
     const float ramp = Mix(1, std::max(1.0f, scrapeRampMaxMultiplier), (scrapeTime - scrapeRampDelay) / kScrapeRampSeconds);
     for (std::size_t i = 0; i < scratchEmitting.size(); ++i) {
@@ -365,12 +368,11 @@ void ZELK_Particles::ContactStay(const Collision& collision) {
     }
 }
 
-void ZELK_Particles::ContactExit(const Collision&) {
-    if (Enabled()) StopAllScratch();
-}
+void ZELK_Particles::ContactExit(const Collision&) { scrapeEnd = std::min(scrapeEnd, Time::Now() + kScrapePause); }
 
 void ZELK_Particles::StopAllScratch() {
     scrapeTime = 0;
+    scrapeEnd = kNoLimit;
     for (std::size_t i = 0; i < scratchEmitting.size(); ++i) {
         if (scratchEmitting[i]) StopWithChildren(scratchSparkeList[i].get());
         scratchEmitting[i] = false;

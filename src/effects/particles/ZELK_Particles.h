@@ -112,4 +112,5 @@ private:
     std::vector<bool> scratchEmitting;             // by scrape system
     std::vector<bool> wheelWasDeflated;            // by wheel, in the frame before
     float scrapeTime = 0;                          // s that the present scrape has lasted
+    double scrapeEnd = engine::kNoLimit;           // s of game time at which it ends, if nothing else is touched before
 };
