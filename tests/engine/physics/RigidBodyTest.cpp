@@ -363,6 +363,18 @@ TEST(Bodies, SleepUntilTheirSupportLeaves) {
     }
 }
 
+TEST(Bodies, AGhostKeepsTheInertiaOfTheCollidersThatAreOff) {
+    PhysicsLoop loop;
+    RigidBody& body = AddBody("Ghost", {0, 1, 0}, {2, 1, 4}, 1200);
+    const Vector3 inertia = body.Inertia();
+    body.Host().Get<BoxCollider>()->SetEnabled(false);
+    loop.Steps(1);
+    EXPECT_EQ(body.Inertia(), inertia);
+    body.AddTorque({0, 0, inertia.z}, ForceKind::Impulse);
+    loop.Steps(1);
+    EXPECT_NEAR(body.AngularVelocity().z, 1, 0.01f);
+}
+
 TEST(Bodies, MeasuresItsColliders) {
     PhysicsLoop loop;
     RigidBody& body = AddBody("Body", {3, 0, 0}, {2, 1, 4}, 1200);

@@ -175,7 +175,7 @@ void PhysicsWorld::Reattach(ColliderState& state) {
 void PhysicsWorld::Detach(ColliderState& state) {
     if (state.body) {
         std::erase(state.body->colliders, &state);
-        state.body->automatic.volume = -1;
+        state.body->automaticStale = true;
         simulation->PartsChanged(*state.body);
         state.body = nullptr;
     }
@@ -211,7 +211,7 @@ void PhysicsWorld::TakeOver(ColliderState& state, bool moved, bool fresh) {
     if (state.body) {
         state.pose = state.body->pose * place;
         Insert(state);
-        state.body->automatic.volume = -1;
+        state.body->automaticStale = true;
         if (changed) simulation->PartsChanged(*state.body);
         else simulation->PartsMoved(*state.body);
     } else {
@@ -335,11 +335,12 @@ void PhysicsWorld::SetPose(BodyState& state, const Pose& pose) {
 MassShape PhysicsWorld::AutomaticMass(const RigidBody& body) {
     MassSum mass;
     if (BodyState* const state = *body.state) {
-        if (state->automatic.volume < 0) {
+        if (std::exchange(state->automaticStale, false)) {
             for (const ColliderState* collider : state->colliders)
                 if (!collider->trigger && !collider->collider.massless && collider->shape.Solid())
                     mass.Add(collider->shape, collider->place);
-            state->automatic = mass.Result();
+            // A ghost, whose colliders are switched off, still turns as it did with them.
+            if (const MassShape shape = mass.Result(); shape.volume > 0) state->automatic = shape;
         }
         return state->automatic;
     }

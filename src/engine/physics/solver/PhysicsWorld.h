@@ -72,8 +72,9 @@ struct BodyState {
     Pose previous;  // one simulation earlier, for the frames between
     Pose shown;     // where its object was put last, interpolated
     std::vector<ColliderState*> colliders;
-    btDbvtNode* leaf = nullptr;  // around all of them, with some room to move
-    MassShape automatic;
+    btDbvtNode* leaf = nullptr;   // around all of them, with some room to move
+    MassShape automatic;          // of the colliders that it has, or had last
+    bool automaticStale = false;  // they have changed since
     std::unique_ptr<SolverBody> solver;
 
     explicit BodyState(RigidBody& body, std::uint32_t number);
