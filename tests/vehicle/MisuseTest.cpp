@@ -109,6 +109,27 @@ TEST(Misuse, ASpawnGivesNoCarThatCannotBe) {
     EXPECT_EQ(ZELK::SpawnKWEP(&plan, {}, {}, true, true, true), nullptr);
 }
 
+TEST(Misuse, ACarMayBeDestroyedInItsOwnCrash) {
+    const auto expectCleanEnd = [](auto& event) {
+        TestWorld world;
+        TestWorld::AddBox({20, 1, 40}, {10, 2, 1});
+        TestDriver driver(content::Sedan(), {20, 0.5f, 20});
+        const Ref<ZELK_CarController> car = &driver.car;
+        world.RunSeconds(1.5f);
+        driver.car.Rigid()->SetVelocity({0, 0, 30});
+        event.Add(ZELK_SceneManager::Instance(), [](ZELK_CarController& crashed, const auto&...) { World::DestroyNow(&crashed.Host()); });
+        world.RunSeconds(2);
+        EXPECT_FALSE(car);
+        EXPECT_EQ(TestWorld::log, std::vector<std::string>());
+    };
+    expectCleanEnd(ZELK_Events::OnZELKCollisionEnter);
+    expectCleanEnd(ZELK_Events::OnZELKCollision);
+    expectCleanEnd(ZELK_Events::OnZELKImpact);
+    expectCleanEnd(ZELK_Events::OnZELKZoneDamaged);
+    expectCleanEnd(ZELK_Events::OnZELKDamaged);
+    expectCleanEnd(ZELK_Events::OnZELKLightBroken);
+}
+
 TEST(Misuse, ThePlayerIsToldToHaveNoVehicleAlsoAfterItWasDestroyed) {
     TestWorld world;
     ZELK_SceneManager& manager = ZELK_SceneManager::Instance();

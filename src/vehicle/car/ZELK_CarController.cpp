@@ -146,19 +146,20 @@ void ZELK_CarController::OnCollisionBegin(const Collision& collision) {
         ++replaySuppressedContacts;
         return;
     }
+    const Ref<ZELK_CarController> kept = this;  // a listener may destroy it at once
     ZELK_Events::Event_OnZELKCollisionEnter(*this, collision);
-    ZELK_Events::Event_OnZELKCollision(*this, collision);
+    if (kept) ZELK_Events::Event_OnZELKCollision(*this, collision);
 
     const float impulse = glm::length(collision.impulse);
     const double now = engine::Time::Now();
-    if (impulse >= impactMinImpulse && now - _lastImpactTime >= impactCooldown) {
+    if (kept && impulse >= impactMinImpulse && now - _lastImpactTime >= impactCooldown) {
         _lastImpactTime = now;
         ZELK_Events::Event_OnZELKImpact(*this, impulse);
     }
 
-    if (ZELK_Damage* damage = Damage()) damage->OnCollision(collision);
-    if (ZELK_Particles* particles = Particles()) particles->OnCollision(collision);
-    if (ZELK_Audio* audio = Audio()) audio->OnCollision(collision);
+    if (kept && Damage()) Damage()->OnCollision(collision);
+    if (kept && Particles()) Particles()->OnCollision(collision);
+    if (kept && Audio()) Audio()->OnCollision(collision);
 }
 
 void ZELK_CarController::OnCollisionStay(const Collision& collision) {
@@ -166,8 +167,9 @@ void ZELK_CarController::OnCollisionStay(const Collision& collision) {
         ++replaySuppressedContacts;
         return;
     }
+    const Ref<ZELK_CarController> kept = this;
     ZELK_Events::Event_OnZELKCollision(*this, collision);
-    if (ZELK_Particles* particles = Particles()) particles->ContactStay(collision);
+    if (kept && Particles()) Particles()->ContactStay(collision);
 }
 
 void ZELK_CarController::OnCollisionEnd(const Collision& collision) {
