@@ -74,11 +74,13 @@ Light& AddSpot(SceneObject& host, Vector3 position, bool forward, const Beam& be
 class BeaconGlare : public Component {
 public:
     void OnLateFrame() override {
-        const ZELK_PoliceFlare& glare = *Host().Get<ZELK_PoliceFlare>();
+        const ZELK_PoliceFlare* const glare = Host().Get<ZELK_PoliceFlare>();
+        Flare* const flare = Host().Get<Flare>();
+        if (!flare) return;
         const Camera* const camera = Camera::Main();
-        const bool seen = camera && glare.source && glare.source->Enabled();
+        const bool seen = camera && glare && glare->source && glare->source->Enabled();
         const float facing = seen ? glm::dot(Host().Forward(), NormalizedOrZero(camera->Host().Position() - Host().Position())) : 0;
-        Host().Get<Flare>()->intensity = facing > 0 ? glare.brightness * glare.source->intensity * facing : 0;
+        flare->intensity = facing > 0 ? glare->brightness * glare->source->intensity * facing : 0;
     }
 };
 
