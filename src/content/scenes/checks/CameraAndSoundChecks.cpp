@@ -11,7 +11,6 @@
 #include "selfcheck/camera/ZELK_CrashCamProbe.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/control/ZELK_Stability.h"
 
 using namespace engine;
 using namespace content;
@@ -51,10 +50,11 @@ private:
     float lastScale = 1;
 };
 
-// The probe listens to light slip. With its usual traction control the saloon slides through the first gear instead.
 void BuildTimeScaleScene(SceneObject& scene) {
-    AddSaloonOnPlain(scene).Host().FindBelow<ZELK_Stability>()->engageTCSThreshold = 0.22f;
-    scene.AddChild("Probe").Add<ZELK_TimeScaleProbe>().probeSteer = 0.8f;
+    AddSaloonOnPlain(scene);
+    auto& probe = scene.AddChild("Probe").Add<ZELK_TimeScaleProbe>();
+    probe.probeSteer = 0.6f;  // this long, the tyres slip a little in enough frames, also in those of a slow device
+    probe.driveSeconds = 9.5f;
     scene.AddChild("Knocker").Add<Knocker>();
 }
 
