@@ -19,10 +19,11 @@ struct Ended {
     std::string output;
 };
 
-Ended RunThroughProgram(std::function<Routine(Verdicts&)> run) {
+Ended RunThroughProgram(int checks, std::function<Routine(Verdicts&)> run) {
     static int runs = 0;
     std::string name = "CheckHost" + std::to_string(++runs), program = "zelk", headless = "--headless";
-    content::AddSelfCheck({.name = name, .build = [](SceneObject&) {}, .run = run, .timeLimit = 5, .waivers = {{"waived", "It cannot."}}});
+    content::AddSelfCheck(
+        {.name = name, .build = [](SceneObject&) {}, .run = run, .checks = checks, .maySkip = {"optional"}, .timeLimit = 5});
     const std::filesystem::path dataFolder = Files::DataFolder();
     char* arguments[]{program.data(), headless.data()};
     testing::internal::CaptureStdout();
@@ -37,29 +38,36 @@ Ended RunThroughProgram(std::function<Routine(Verdicts&)> run) {
 }
 
 TEST(SelfCheckHost, TellsEachCheckAndNamesTheReports) {
-    const Ended ended = RunThroughProgram([](Verdicts& verdicts) -> Routine {
+    const Ended ended = RunThroughProgram(2, [](Verdicts& verdicts) -> Routine {
         Log::Warning("provoked on purpose");
         Files::WriteText(Files::DataFolder() / "Bench" / "report.json", "{}");
         verdicts.Add("first", true, "fine");
-        verdicts.Add("waived", false, "As foretold.");
+        verdicts.Skip("optional", "There is no trailer.");
         co_return;
     });
     EXPECT_EQ(ended.exitCode, 0);
-    for (const char* const line : {"PASS first — fine\n", "SKIP waived — It cannot. As foretold.\n", "/Bench/report.json\n"})
+    for (const char* const line : {"PASS first — fine\n", "SKIP optional — There is no trailer.\n", "/Bench/report.json\n"})
         EXPECT_NE(ended.output.find(line), std::string::npos) << line << ended.output;
     EXPECT_TRUE(ended.output.ends_with("1 passed, 0 failed, 1 skipped\n")) << ended.output;
 }
 
-TEST(SelfCheckHost, FailsUnlessChecksRanToTheEndAndPassed) {
-    enum Flaw { CheckFails, NoCheck, NeverEnds, Throws };
-    for (const Flaw flaw : {CheckFails, NoCheck, NeverEnds, Throws}) {
-        const Ended ended = RunThroughProgram([flaw](Verdicts& verdicts) -> Routine {
-            if (flaw != NoCheck) verdicts.Add("first", true, "");
-            if (flaw == CheckFails) verdicts.Add("second", false, "");
+TEST(SelfCheckHost, FailsUnlessAllChecksRanAndPassed) {
+    enum Flaw { CheckFails, CheckMissing, CheckSkipped, NeverEnds, Throws };
+    struct Case {
+        Flaw flaw;
+        const char* told;
+    };
+    for (const auto& [flaw, told] : {Case{CheckFails, "FAIL second — "}, Case{CheckMissing, "FAIL checks — 1 came, instead of 2.\n"},
+                                     Case{CheckSkipped, "FAIL second — Skipped: There is no trailer.\n"}, Case{NeverEnds, "did not finish"},
+                                     Case{Throws, "did not finish"}}) {
+        const Ended ended = RunThroughProgram(2, [flaw](Verdicts& verdicts) -> Routine {
+            verdicts.Add("first", true, "");
             if (flaw == Throws) throw std::runtime_error("the car rolled over");
+            if (flaw == CheckSkipped) verdicts.Skip("second", "There is no trailer.");
+            else if (flaw != CheckMissing) verdicts.Add("second", flaw != CheckFails, "");
             while (flaw == NeverEnds) co_await NextFrame();
         });
-        EXPECT_EQ(ended.exitCode, 1) << flaw;
-        EXPECT_EQ(ended.output.find("did not finish") != std::string::npos, flaw >= NeverEnds) << ended.output;
+        EXPECT_EQ(ended.exitCode, 1) << told;
+        EXPECT_NE(ended.output.find(told), std::string::npos) << told << ended.output;
     }
 }

@@ -498,7 +498,11 @@ private:
 
 Routine RunUIGates(ZELK_ReplayProbe& probe) {
     const Ref<ZELK_UI_ReplayPanel> panel = World::Find<ZELK_UI_ReplayPanel>();
-    if (!panel) co_return probe.Check(kSkipped, true, "No ZELK_UI_ReplayPanel in the scene (no ZELK_Canvas): UI gates not applicable.");
+    if (!panel) {
+        probe.Check(kSkipped, true, "No ZELK_UI_ReplayPanel in the scene (no ZELK_Canvas): UI gates not applicable.");
+        probe.results.back().skipped = true;
+        co_return;
+    }
     co_await NextFrame();
     if (ZELK_ReplayDirector::Current()) probe.director = ZELK_ReplayDirector::Current();
     PanelSection section(probe, *panel);

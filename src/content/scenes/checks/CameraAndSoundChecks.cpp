@@ -61,8 +61,8 @@ void BuildTimeScaleScene(SceneObject& scene) {
 }
 
 void content::AddCameraAndSoundChecks() {
-    AddSelfCheck({.name = "CheckCameraModes", .build = &BuildScene<ZELK_CameraModeProbe>, .run = &RunProbe});
-    AddSelfCheck({.name = "CheckCrashCamera", .build = &BuildCrashScene, .run = &RunProbe});
-    AddSelfCheck({.name = "CheckAudio", .build = &BuildScene<ZELK_AudioProbe>, .run = &RunProbe});
-    AddSelfCheck({.name = "CheckTimeScale", .build = &BuildTimeScaleScene, .run = &RunProbe});
+    AddSelfCheck({.name = "CheckCameraModes", .build = &BuildScene<ZELK_CameraModeProbe>, .run = &RunProbe, .checks = 8});
+    AddSelfCheck({.name = "CheckCrashCamera", .build = &BuildCrashScene, .run = &RunProbe, .checks = 27});
+    AddSelfCheck({.name = "CheckAudio", .build = &BuildScene<ZELK_AudioProbe>, .run = &RunProbe, .checks = 18});
+    AddSelfCheck({.name = "CheckTimeScale", .build = &BuildTimeScaleScene, .run = &RunProbe, .checks = 5});
 }

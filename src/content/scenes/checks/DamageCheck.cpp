@@ -43,4 +43,4 @@ void content::AddProbeGround(SceneObject& scene, Vehicle player) {
     SceneKit::AddVehicle(scene, player, {}, kForward);
 }
 
-void content::AddDamageCheck() { AddSelfCheck({.name = "CheckDamage", .build = &BuildScene, .run = &RunProbe}); }
+void content::AddDamageCheck() { AddSelfCheck({.name = "CheckDamage", .build = &BuildScene, .run = &RunProbe, .checks = 103}); }

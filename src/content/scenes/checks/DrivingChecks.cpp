@@ -1,6 +1,8 @@
 #include "content/scenes/checks/DrivingChecks.h"
 
-#include <stdexcept>
+#include <algorithm>
+#include <array>
+#include <span>
 
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/checks/SelfCheck.h"
@@ -36,9 +38,16 @@ std::string_view NameOf(const ZELK_StabilityTest::TestResult& result) { return E
 std::string_view NameOf(const ZELK_ESPDetailedTest::TestResult& result) { return EnumName(result.type); }
 std::string_view NameOf(const ZELK_BehaviorTest::TestResult& result) { return result.testName; }
 
-// Each as it comes, so that a run that is cut short has told what it found.
+constexpr std::array<std::string_view, 4> kStabilityTests{"Oversteer", "Understeer", "ABS", "TCS"};
+constexpr std::array<std::string_view, 8> kEspTests{"Hysteresis",   "SideslipSpinRisk", "SportVsNormal", "PreserveSpeed",
+                                                    "SpinRecovery", "MooseTest",        "Skidpad",       "LiftOffOversteer"};
+constexpr std::array<std::string_view, 5> kRaceTests{"Accel_0_100", "Brake_100_0", "Skidpad", "Slalom", "ThrottleOnCorner"};
+constexpr std::array<std::string_view, 5> kDriftTests{"DriftInitiate", "DriftSustain", "CounterSteerRecovery", "ThrottleModulation",
+                                                      "TransitionSDrift"};
+
+// Each as it comes, so that a run that is cut short has told what it found. The tests that it did not come to have failed.
 template <class Bench>
-Routine CollectResults(const Bench& bench, Verdicts& verdicts) {
+Routine CollectResults(const Bench& bench, std::span<const std::string_view> tests, Verdicts& verdicts) {
     std::size_t told = 0;
     while (bench.testRunning) {
         co_await NextFrame();
@@ -47,27 +56,29 @@ Routine CollectResults(const Bench& bench, Verdicts& verdicts) {
             verdicts.Add(NameOf(result), result.passed, result.summary + " — " + result.detail);
         }
     }
+    for (const std::string_view test : tests.subspan(std::min(told, tests.size())))
+        verdicts.Add(test, false, "It brought no result. The bench's status: " + bench.testStatus);
 }
 
 Routine CheckStability(Verdicts& verdicts) {
     auto& bench = *World::Find<ZELK_StabilityTest>();
     bench.RunAllTests();
-    co_await CollectResults(bench, verdicts);
+    co_await CollectResults(bench, kStabilityTests, verdicts);
 }
 
 Routine CheckEsp(Verdicts& verdicts) {
     auto& bench = *World::Find<ZELK_ESPDetailedTest>();
     bench.autoExportCsvOnTestComplete = true;
     bench.RunAllTests();
-    co_await CollectResults(bench, verdicts);
+    co_await CollectResults(bench, kEspTests, verdicts);
 }
 
 Routine CheckBehavior(Verdicts& verdicts) {
     auto& bench = *World::Find<ZELK_BehaviorTest>();
-    for (const auto suite : {ZELK_BehaviorTest::Suite::Race, ZELK_BehaviorTest::Suite::Drift}) {
-        bench.RunSuite(suite);
-        co_await CollectResults(bench, verdicts);
-    }
+    bench.RunSuite(ZELK_BehaviorTest::Suite::Race);
+    co_await CollectResults(bench, kRaceTests, verdicts);
+    bench.RunSuite(ZELK_BehaviorTest::Suite::Drift);
+    co_await CollectResults(bench, kDriftTests, verdicts);
 }
 
 }
@@ -79,7 +90,16 @@ void content::AddDrivingGround(SceneObject& scene) {
 }
 
 void content::AddDrivingChecks() {
-    AddSelfCheck({.name = "CheckStability", .build = &BuildScene<ZELK_StabilityTest>, .run = &CheckStability, .hasPanel = true});
-    AddSelfCheck({.name = "CheckEsp", .build = &BuildScene<ZELK_ESPDetailedTest>, .run = &CheckEsp, .hasPanel = true});
-    AddSelfCheck({.name = "CheckBehavior", .build = &BuildScene<ZELK_BehaviorTest>, .run = &CheckBehavior, .hasPanel = true});
+    AddSelfCheck({.name = "CheckStability",
+                  .build = &BuildScene<ZELK_StabilityTest>,
+                  .run = &CheckStability,
+                  .hasPanel = true,
+                  .checks = kStabilityTests.size()});
+    AddSelfCheck(
+        {.name = "CheckEsp", .build = &BuildScene<ZELK_ESPDetailedTest>, .run = &CheckEsp, .hasPanel = true, .checks = kEspTests.size()});
+    AddSelfCheck({.name = "CheckBehavior",
+                  .build = &BuildScene<ZELK_BehaviorTest>,
+                  .run = &CheckBehavior,
+                  .hasPanel = true,
+                  .checks = kRaceTests.size() + kDriftTests.size()});
 }

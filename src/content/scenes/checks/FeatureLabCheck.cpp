@@ -23,14 +23,14 @@ void BuildScene(SceneObject& scene) {
     lab.Add<ZELK_FeatureLabSelfTest>();
 }
 
-// From the file, so that it is checked too.
+// From the file, so that it is checked too. The actions are left out, since the test does not invoke them.
 void HandIn(const std::string& reportPath, Verdicts& verdicts) {
     const auto report = Json::Read<ZELK_FeatureLabSelfTest::Report>(Files::ReadText(reportPath)).value();
-    verdicts.Add(report.vehicle, report.total > 0, ToText(report.total) + " entries");
     for (const auto& [id, kind, outcome, detail] : report.results) {
-        const std::string check = report.vehicle + ": " + id;
-        if (outcome == "skipped" || outcome == "unavailable") verdicts.Skip(check, detail);
-        else verdicts.Add(check, outcome == "pass", detail.empty() ? kind : detail);
+        if (outcome == "skipped") continue;
+        const std::string told = report.vehicle + ": " + (detail.empty() ? kind : detail);
+        if (outcome == "unavailable") verdicts.Skip(id, told);
+        else verdicts.Add(id, outcome == "pass", told);
     }
 }
 
@@ -51,4 +51,13 @@ Routine RunOnEachVehicle(Verdicts& verdicts) {
 
 }
 
-void content::AddFeatureLabCheck() { AddSelfCheck({.name = "CheckFeatureLab", .build = &BuildScene, .run = &RunOnEachVehicle}); }
+void content::AddFeatureLabCheck() {
+    constexpr int kVehicles = kPolice + 1, kEntries = 150;  // of the catalog, without its actions
+    AddSelfCheck({.name = "CheckFeatureLab",
+                  .build = &BuildScene,
+                  .run = &RunOnEachVehicle,
+                  .checks = kVehicles * kEntries,
+                  .maySkip = {"phys-inertia-pitch", "phys-inertia-yaw", "phys-inertia-roll", "photo-capture", "photo-exit",
+                              "recorder-record", "recorder-replay", "recorder-stop", "recorder-mode", "trailer-detach", "teleport-trailer",
+                              "mobile-scheme", "replay-stop", "replay-resume"}});
+}

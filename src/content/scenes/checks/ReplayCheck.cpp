@@ -29,32 +29,55 @@ constexpr float kWearShare = 0.1f;                                   // of what 
 constexpr float kLightestBlow = 5000;                                // N s that leave a mark
 constexpr std::string_view kFleet = "prototype, ZELK_CompactSUV01";  // the saloon and the off-roader
 
+constexpr int kFullRun = 82;  // checks of a vehicle
+const std::vector<std::string> kMaySkip{
+    "replay-trim-terminates",  // as long as the budget spares each vehicle's newest snapshot, it cannot be provoked
+    "replay-refusals",         // one of them wants a multiplayer session
+};
+
 using Call = std::function<void(ZELK_ReplayProbe&)>;
 
 struct Entry {
     std::string_view name;
     Call start;
+    int checks = 1;                // that it hands in; an experiment that grades nothing is one itself
     std::vector<Call> afterwards;  // on the same probe, each when the one before is done
     float longestEdge = 0;         // m, of the saloon's triangles; 0: as it is offered
 };
 
 const std::vector<Entry> kEntries{
-    {"RunRound3Only", &ZELK_ReplayProbe::RunRound3Only},
+    {"RunRound3Only", &ZELK_ReplayProbe::RunRound3Only, 3},
     {"RunPlayerRestartWindowOnly", &ZELK_ReplayProbe::RunPlayerRestartWindowOnly},
-    {"RunClips", &ZELK_ReplayProbe::RunClips},
-    {"RunCamera", &ZELK_ReplayProbe::RunCamera},
+    {"RunClips", &ZELK_ReplayProbe::RunClips, 9},
+    {"RunCamera", &ZELK_ReplayProbe::RunCamera, 12},
     {"RunCameraScrubOnly", &ZELK_ReplayProbe::RunCameraScrubOnly},
-    {"RunUI", &ZELK_ReplayProbe::RunUI},
-    {"RunTask12", &ZELK_ReplayProbe::RunTask12},
+    {"RunUI", &ZELK_ReplayProbe::RunUI, 14},
+    {"RunTask12", &ZELK_ReplayProbe::RunTask12, 13},
     {"RunRewindExperiment", &ZELK_ReplayProbe::RunRewindExperiment},
     {"PrepareCameraShowcase",
      &ZELK_ReplayProbe::PrepareCameraShowcase,
+     1,
      {&ZELK_ReplayProbe::MeasureAutoVisibility, &ZELK_ReplayProbe::EndCameraShowcase}},
     {"RunSkidShotComparison", &ZELK_ReplayProbe::RunSkidShotComparison},
     {.name = "RunEvictionFloorExperiment", .start = &ZELK_ReplayProbe::RunEvictionFloorExperiment, .longestEdge = kFineEdge},
     {"RunSkidPacingExperiment", [](ZELK_ReplayProbe& probe) { probe.RunSkidPacingExperiment(false); }},
     {"RunSkidPacingExperimentAssistsOff", [](ZELK_ReplayProbe& probe) { probe.RunSkidPacingExperimentAssistsOff(true); }},
 };
+
+// All of them, unless the environment names one
+std::vector<Entry> ChosenEntries() {
+    const char* const only = std::getenv("ZELK_ENTRY");
+    std::vector<Entry> chosen;
+    std::ranges::copy_if(kEntries, std::back_inserter(chosen), [only](const Entry& entry) { return !only || entry.name == only; });
+    return chosen;
+}
+
+std::string_view ChosenFleet() {
+    const char* const chosen = std::getenv("ZELK_FLEET");
+    return chosen ? chosen : kFleet;
+}
+
+int CountOf(std::string_view fleet) { return static_cast<int>(std::ranges::count(fleet, ',')) + 1; }
 
 // A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls, runs straight
 // and has health left to lose. Its lightest blows, a falling box and a parked saloon, must leave a mark even on the truck.
@@ -120,9 +143,7 @@ Routine RunEntry(const Entry& entry, Verdicts& verdicts) {
 }
 
 Routine RunEntries(Verdicts& verdicts) {
-    const char* only = std::getenv("ZELK_ENTRY");
-    for (const Entry& entry : kEntries) {
-        if (only && entry.name != only) continue;
+    for (const std::vector<Entry> chosen = ChosenEntries(); const Entry& entry : chosen) {
         co_await RunEntry(entry, verdicts);
         co_await UnscaledSeconds(kSettleTime);
     }
@@ -130,8 +151,7 @@ Routine RunEntries(Verdicts& verdicts) {
 
 // Each vehicle's checks are those of a probe that lives for its run only.
 Routine RunFleet(Verdicts& verdicts) {
-    const char* chosen = std::getenv("ZELK_FLEET");
-    const std::string_view names = chosen ? chosen : kFleet;
+    const std::string_view names = ChosenFleet();
     const Ref<ZELK_CarController> resident = ZELK_SceneManager::Instance().activePlayerVehicle;
     ZELK_ReplayProbe& fleet = *World::Find<ZELK_ReplayProbe>();
     fleet.RunFleet(names);
@@ -146,14 +166,27 @@ Routine RunFleet(Verdicts& verdicts) {
         else co_await NextFrame();
     }
     const bool residentBack = resident->ActiveAndEnabled() && ZELK_SceneManager::Instance().activePlayerVehicle == resident;
-    verdicts.Add("fleet", fleet.finished && runs == std::ranges::count(names, ',') + 1 && residentBack,
+    verdicts.Add("fleet", fleet.finished && runs == CountOf(names) && residentBack,
                  ZELK_BenchText::Join("runs=", runs, " of '", names, "' residentBack=", residentBack));
 }
 
 }
 
 void content::AddReplayChecks() {
-    AddSelfCheck({.name = "CheckReplay", .build = &BuildBench, .run = &RunProbe, .timeLimit = 900});
-    AddSelfCheck({.name = "CheckReplayFleet", .build = &BuildBench, .run = &RunFleet, .timeLimit = 6000});
-    AddSelfCheck({.name = "CheckReplayExperiments", .build = &BuildGround, .run = &RunEntries, .timeLimit = 3600});
+    int entryChecks = 0;
+    for (const Entry& entry : ChosenEntries()) entryChecks += entry.checks;
+    AddSelfCheck(
+        {.name = "CheckReplay", .build = &BuildBench, .run = &RunProbe, .checks = kFullRun, .maySkip = kMaySkip, .timeLimit = 900});
+    AddSelfCheck({.name = "CheckReplayFleet",
+                  .build = &BuildBench,
+                  .run = &RunFleet,
+                  .checks = kFullRun * CountOf(ChosenFleet()) + 1,
+                  .maySkip = kMaySkip,
+                  .timeLimit = 6000});
+    AddSelfCheck({.name = "CheckReplayExperiments",
+                  .build = &BuildGround,
+                  .run = &RunEntries,
+                  .checks = entryChecks,
+                  .maySkip = kMaySkip,
+                  .timeLimit = 3600});
 }

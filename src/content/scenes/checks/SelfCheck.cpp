@@ -44,7 +44,7 @@ public:
 
     void Start() {
         if (verdicts) return;
-        verdicts.emplace(check.waivers);
+        verdicts.emplace(check.maySkip);
         run = StartRoutine(Run());
     }
     bool Running() const { return run.Running(); }
@@ -54,6 +54,8 @@ private:
         constexpr double kSettleTime = 1;  // s in which the scene's vehicles come to rest and one becomes the player's
         co_await UnscaledSeconds(kSettleTime);
         co_await check.run(*verdicts);
+        if (const int count = verdicts->Count(); count != check.checks)
+            verdicts->Add("checks", false, std::to_string(count) + " came, instead of " + std::to_string(check.checks) + ".");
         finished = true;
     }
 
@@ -63,13 +65,12 @@ private:
 }
 
 void content::Verdicts::Add(std::string_view check, bool hasPassed, std::string_view detail) {
-    if (const auto waiver = std::ranges::find(waivers, check, &Waiver::check); !hasPassed && waiver != waivers.end())
-        return Skip(check, waiver->reason + " " + std::string(detail));
     ++(hasPassed ? passed : failed);
     PrintCheck(hasPassed ? "PASS" : "FAIL", check, detail);
 }
 
 void content::Verdicts::Skip(std::string_view check, std::string_view reason) {
+    if (std::ranges::find(maySkip, check) == maySkip.end()) return Add(check, false, "Skipped: " + std::string(reason));
     ++skipped;
     PrintCheck("SKIP", check, reason);
 }

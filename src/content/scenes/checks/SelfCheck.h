@@ -1,6 +1,6 @@
 // The host of the self-checks. Each is a scene whose name begins with "Check", with one bench in it:
 //
-//     AddSelfCheck({.name = "CheckDamage", .build = &BuildScene, .run = &RunProbe});
+//     AddSelfCheck({.name = "CheckDamage", .build = &BuildScene, .run = &RunProbe, .checks = 103});
 #pragma once
 
 #include <functional>
@@ -20,21 +20,17 @@ namespace content {
 // Prints a line for each check of a bench, and counts them.
 class Verdicts {
 public:
-    // A check that the bench's own rules make impossible to pass. It counts as skipped when it fails.
-    struct Waiver {
-        std::string check, reason;
-    };
-
-    explicit Verdicts(std::vector<Waiver> waivers) : waivers(std::move(waivers)) {}
+    explicit Verdicts(std::vector<std::string> maySkip) : maySkip(std::move(maySkip)) {}
 
     void Add(std::string_view check, bool hasPassed, std::string_view detail);
-    void Skip(std::string_view check, std::string_view reason);  // the bench could not try it here
+    void Skip(std::string_view check, std::string_view reason);  // the bench could not try it here: a failure, unless it may be skipped
 
+    int Count() const { return passed + failed + skipped; }
     bool Good() const { return failed == 0 && passed > 0; }
     std::string Summary() const;  // "4 passed, 0 failed, 0 skipped"
 
 private:
-    std::vector<Waiver> waivers;
+    std::vector<std::string> maySkip;
     int passed = 0, failed = 0, skipped = 0;
 };
 
@@ -43,8 +39,9 @@ struct SelfCheck {
     engine::Scenes::Builder build;                  // the ground, and the bench on it
     std::function<engine::Routine(Verdicts&)> run;  // drives the bench to its end and hands in its checks; may throw
     bool hasPanel = false;                          // in a window the user starts it from there; else it starts by itself
+    int checks = 0;                                 // that a whole run hands in; the run has failed with any other number
+    std::vector<std::string> maySkip;               // names of checks that this scene cannot provoke
     double timeLimit = 600;                         // s of unscaled time, after which it counts as not finished
-    std::vector<Verdicts::Waiver> waivers;
 };
 
 void AddSelfCheck(SelfCheck check);
@@ -52,7 +49,7 @@ engine::Routine RunProbe(Verdicts& verdicts);                                   
 engine::Routine FollowProbe(engine::Ref<ZELK_Probe> probe, Verdicts& verdicts);  // one that was just started, to its end
 
 // For a run without a window: the whole bench of the loaded scene, with a new data folder that stays. The program then ends,
-// with an error when a check failed, none ran, or the bench was not done in time.
+// with an error when a check failed or is missing, or the bench was not done in time.
 bool SceneHasSelfCheck();
 engine::Routine RunSelfCheck(std::optional<double> timeLimit);
 
