@@ -3,6 +3,7 @@
 // The last stretch of driving: a ring buffer with one row for each recorded physics step, and a second one of impacts.
 // Frame numbers grow for ever; a frame lies in the row of its number modulo the capacity. Only the constructor allocates.
 
+#include <cassert>
 #include <cstdint>
 #include <vector>
 
@@ -22,7 +23,7 @@ public:
     float Seconds(std::int64_t frames) const { return stepSeconds * static_cast<float>(frames); }
     std::int64_t ApproximateBytes() const;
 
-    // Rows
+    // Rows. Only frames that are held can be asked for.
 
     int Count() const { return count; }
     std::int64_t NextFrame() const { return nextFrame; }
@@ -32,15 +33,12 @@ public:
 
     std::int64_t BeginFrame();  // opens the next row, with nothing present in it
 
-    // The frame must be held.
     ZELK_ReplayVehicleFrame& Vehicle(std::int64_t frame, int slot) { return vehicleFrames[Cell(frame, slot)]; }
     const ZELK_ReplayVehicleFrame& Vehicle(std::int64_t frame, int slot) const { return vehicleFrames[Cell(frame, slot)]; }
-    ZELK_ReplayWheelFrame& Wheel(std::int64_t frame, int slot, int wheel) { return wheelFrames[Cell(frame, slot) * maxWheels + wheel]; }
-    const ZELK_ReplayWheelFrame& Wheel(std::int64_t frame, int slot, int wheel) const {
-        return wheelFrames[Cell(frame, slot) * maxWheels + wheel];
-    }
-    ZELK_ReplayPropFrame& Prop(std::int64_t frame, int prop) { return propFrames[Row(frame) * maxProps + prop]; }
-    const ZELK_ReplayPropFrame& Prop(std::int64_t frame, int prop) const { return propFrames[Row(frame) * maxProps + prop]; }
+    ZELK_ReplayWheelFrame& Wheel(std::int64_t frame, int slot, int wheel) { return wheelFrames[WheelCell(frame, slot, wheel)]; }
+    const ZELK_ReplayWheelFrame& Wheel(std::int64_t frame, int slot, int wheel) const { return wheelFrames[WheelCell(frame, slot, wheel)]; }
+    ZELK_ReplayPropFrame& Prop(std::int64_t frame, int prop) { return propFrames[PropCell(frame, prop)]; }
+    const ZELK_ReplayPropFrame& Prop(std::int64_t frame, int prop) const { return propFrames[PropCell(frame, prop)]; }
 
     // A prop that is recorded in every stride-th frame, at a share of the way from one frame to the next.
     // Only the frames from first to last count; without one before it, the prop is not present.
@@ -55,15 +53,32 @@ public:
     // Impacts, the oldest first
 
     int EventCount() const { return eventCount; }
-    const ZELK_ReplayEvent& EventAt(int i) const { return events[(eventHead + i) % events.size()]; }
+    const ZELK_ReplayEvent& EventAt(int i) const {
+        assert(i >= 0 && i < eventCount);
+        return events[(eventHead + i) % events.size()];
+    }
     void AddEvent(const ZELK_ReplayEvent& event);  // when there is no room, the oldest goes
 
     void Clear();  // the numbering goes on, with a cut
     void TruncateAfter(std::int64_t frame);
 
 private:
-    std::size_t Row(std::int64_t frame) const { return static_cast<std::size_t>(frame) % capacity; }
-    std::size_t Cell(std::int64_t frame, int slot) const { return Row(frame) * maxVehicles + slot; }
+    std::size_t Row(std::int64_t frame) const {
+        assert(Contains(frame));
+        return static_cast<std::size_t>(frame) % capacity;
+    }
+    std::size_t Cell(std::int64_t frame, int slot) const {
+        assert(slot >= 0 && slot < maxVehicles);
+        return Row(frame) * maxVehicles + slot;
+    }
+    std::size_t WheelCell(std::int64_t frame, int slot, int wheel) const {
+        assert(wheel >= 0 && wheel < maxWheels);
+        return Cell(frame, slot) * maxWheels + wheel;
+    }
+    std::size_t PropCell(std::int64_t frame, int prop) const {
+        assert(prop >= 0 && prop < maxProps);
+        return Row(frame) * maxProps + prop;
+    }
     void DropOldestEvent();
 
     int capacity, maxVehicles, maxWheels, maxProps;
