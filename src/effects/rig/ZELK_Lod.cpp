@@ -1,6 +1,7 @@
 #include "effects/rig/ZELK_Lod.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "effects/audio/ZELK_Audio.h"
 #include "effects/particles/ZELK_Exhaust.h"
@@ -58,7 +59,9 @@ void ZELK_Lod::OnFrame() {
     if (lodGroupsForced != isPlayer || lodGroupsSkipped) ForceVisualLOD(isPlayer);
 
     currentLODLevel = forceToFirstLevel ? 0 : forceToLatestLevel ? kLatestLevel : GetLODLevel();
-    if (currentLODLevel != currentLODLevel_Old) LODLevelChanged();
+    // Whoever forces the level may also have switched what depends on it.
+    const bool forceChanged = std::exchange(forcedToFirstLevel, forceToFirstLevel) != forceToFirstLevel;
+    if (currentLODLevel != currentLODLevel_Old || forceChanged) LODLevelChanged();
     currentLODLevel_Old = currentLODLevel;
 }
 

@@ -50,4 +50,5 @@ private:
     bool lodGroupsForced = false;
     bool lodGroupsSkipped = false;  // one was switched off when the others were forced or released
     int currentLODLevel_Old = 0;
+    bool forcedToFirstLevel = false;  // in the last frame
 };

@@ -117,9 +117,6 @@ Routine RunSkidmarkGate(ZELK_ReplayProbe& probe) {
         co_return probe.Check(kSkidmarks, false, "no director, a replay still active, no wheels, or ZELK_Skidmarks.numMarks not found");
     const Ref<ZELK_Lod> lod = car.Host().FindBelow<ZELK_Lod>(Inactive::Include);
     const ZELK_ReplayProbe::Pose start = PoseOf(car);
-    ZELK_Undo undo;
-    for (const auto& wheel : car.AllWheelColliders())  // the second replay leaves them off
-        if (wheel) undo.Keep(*wheel, &ZELK_WheelCollider::drawSkid);
 
     SkidPass a, b;
     co_await SkidDrive(probe, a);
@@ -134,9 +131,8 @@ Routine RunSkidmarkGate(ZELK_ReplayProbe& probe) {
     probe.Check(kSkidmarks, a.Clean() && b.Clean() && b.lodLevel >= 1, "replay A: live drive added ", a.liveMarks,
                 " skidmark sections (must be > 0), LOD level ", a.lodLevel, " at start", a.ReplayDetail(), " | replay B: live drive added ",
                 b.liveMarks, " (must be > 0), LOD level ", b.lodLevel, " at start (must be >= 1)", b.ReplayDetail(),
-                " | diagnostic, not gated: drawSkid all on again once the probe's LOD force is cleared=", drawSkidBackOn,
-                " (ZELK_Lod caches level 0 from the replay's forced level, so it sees no transition back to 0) | frames A ", a.start, "..",
-                a.end, " B ", b.start, "..", b.end);
+                " | diagnostic, not gated: drawSkid all on again once the probe's LOD force is cleared=", drawSkidBackOn, " | frames A ",
+                a.start, "..", a.end, " B ", b.start, "..", b.end);
 }
 
 // Allocations
