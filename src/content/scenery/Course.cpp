@@ -265,7 +265,7 @@ Course& Course::Fence(Vector2 size, float height) {
 SceneObject& Course::Cone(Vector3 ground) {
     constexpr Vector2 kTip[]{{0, 0.7f}, {0.035f, 0.7f}, {0.08f, 0.48f}}, kBand[]{{0.08f, 0.48f}, {0.115f, 0.32f}},
         kFoot[]{{0.115f, 0.32f}, {0.18f, 0.04f}};
-    SceneObject& cone = root.AddChild("Cone");
+    SceneObject& cone = root.AddChild("Cone " + std::to_string(root.Children().size()));  // a clip of a replay finds it by its name
     StaticBatch shape;
     shape.StandAt({});
     shape.Round(kTip, 10, kOrange, kOrange);

@@ -57,7 +57,7 @@ void AddBoxes(SceneObject& scene, Vector3 ground) {
     constexpr Color kCardboard{0.68f, 0.52f, 0.33f, 1};
     for (int row = 0; row < kRows; ++row)
         for (int i = 0; i < kRows - row; ++i) {
-            SceneObject& box = scene.AddChild("Box");
+            SceneObject& box = scene.AddChild("Box " + std::to_string(scene.Children().size()));  // for clips of a replay, too
             StaticBatch look;
             look.StandAt({});
             look.Box({}, Vector3(kEdge), kCardboard);
