@@ -255,7 +255,7 @@ void ZELK_ReplayCapture::SampleLate(std::int64_t frame) {
         row.flags = Flags::Present;
         row.engineRPM = row.turboPsi = 0;
         if (const ZELK_Engine* const motor = car->Engine()) {
-            row.engineRPM = motor->engineRPM;
+            row.engineRPM = car->engineRPM;  // as the pose, from the beginning of the step
             row.turboPsi = motor->turboChargePsi;
             row.AddIf(motor->engineRunning, Flags::EngineRunning);
             row.AddIf(motor->engineStarting, Flags::EngineStarting);
