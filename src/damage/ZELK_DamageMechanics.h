@@ -9,9 +9,19 @@
 class ZELK_Damage;
 class ZELK_Engine;
 
+// What a hurt engine and bent wheels have come to, beyond the damage itself.
+struct ZELK_DamageConsequences {
+    bool onFire = false;
+    float fireIntensity = 0, engineHeat = 0;     // 0..1
+    float fireIgnitionTimer = 0, fireTimer = 0;  // s
+    bool fireDeathApplied = false;               // this fire has stopped the engine
+    bool engineKilledByFire = false;             // it starts again when the fire is out
+    std::vector<bool> leakTriggered;             // by wheel: a tyre pumped up again does not leak twice from one blow
+};
+
 // What damage does to the drive. A hurt engine pulls less, overheats and at last burns; a bent wheel steers off and loses its air.
 // Health is that of the engine's zone, 0..1. A wheel's displacement is 0..1 of the damage module's maximumDamage.
-class ZELK_DamageMechanics : public ZELK_Component {
+class ZELK_DamageMechanics : public ZELK_Component, private ZELK_DamageConsequences {
 public:
     static constexpr int kExecutionOrder = -8;  // before the engine, which uses its multiplier in the same step
 
@@ -46,6 +56,9 @@ public:
     float FireIntensity01() const { return fireIntensity; }  // 0..1, 1: the engine is dead
     float EngineHeat01() const { return engineHeat; }        // 0..1
 
+    const ZELK_DamageConsequences& Consequences() const { return *this; }
+    void RestoreConsequences(const ZELK_DamageConsequences& noted) { static_cast<ZELK_DamageConsequences&>(*this) = noted; }
+
     void OnEnable() override;
     void OnPhysicsStep() override;
     void OnDisable() override;
@@ -68,11 +81,5 @@ private:
     template <class Piece>
     void ZELK_Events_OnDetached(ZELK_CarController& car, Piece&);
 
-    bool onFire = false;
-    float fireIntensity = 0, engineHeat = 0;
-    float fireIgnitionTimer = 0, fireTimer = 0;  // s
-    bool fireDeathApplied = false;               // this fire has stopped the engine
-    bool engineKilledByFire = false;             // it starts again when the fire is out
     bool warnedNoDamage = false, warnedNoZoneTracking = false, warnedNoMaximumDamage = false;
-    std::vector<bool> leakTriggered;  // by wheel: a tyre pumped up again does not leak twice from one blow
 };

@@ -22,6 +22,7 @@
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolver.h"
 
@@ -92,6 +93,7 @@ void ZELK_ReplayWorldState::AddVehicle(ZELK_CarController* car, const ZELK_Repla
         record.repaired = damage->repaired;
         if (record.participant && !Holds(transientVehicles, record.car)) record.damageSnapshot = ZELK_DamageData::CaptureSnapshot(car);
     }
+    if (const ZELK_DamageMechanics* const mechanics = car->DamageMechanics()) record.consequences = mechanics->Consequences();
     NoteDrivetrain(record, *car);
     NoteAddons(record, *car);
 }
@@ -145,7 +147,7 @@ void ZELK_ReplayWorldState::NoteAddons(VehicleRecord& record, ZELK_CarController
 void ZELK_ReplayWorldState::AddParts(ZELK_CarController& owner) {
     const auto add = [&](ZELK_DetachablePart& part) {
         if (std::ranges::any_of(parts, [&](const PartRecord& record) { return record.part == &part; })) return;
-        parts.push_back({&part, &owner, part.Rigid() ? BodyRecord::Of(*part.Rigid()) : BodyRecord(), part.Broken()});
+        parts.push_back({&part, &owner, part.Rigid() ? BodyRecord::Of(*part.Rigid()) : BodyRecord(), part.Broken(), part.Host().Active()});
     };
     if (const ZELK_Damage* const damage = owner.Damage())
         for (const Ref<ZELK_DetachablePart>& part : damage->parts)
@@ -190,9 +192,20 @@ void ZELK_ReplayWorldState::Freeze(const ZELK_ReplayCapture& capture) {
         if (record.car) FreezeVehicle(record, *record.car);
     for (const BodyRecord& record : bodies)
         if (record.rigid) record.rigid->kinematic = true;
+    for (ZELK_TrailerController* const trailer : TowedTrailers()) ZELK_TrailerController::JointRestrictions::Reset(*trailer->Joint());
     HoldSkidmarksOff();
     ignoredPairs.clear();
     RefreshIsolation(capture);
+}
+
+// Their joints are free meanwhile: a frozen trailer would hold its vehicle back.
+std::vector<ZELK_TrailerController*> ZELK_ReplayWorldState::TowedTrailers() const {
+    std::vector<ZELK_TrailerController*> towed;
+    for (const BodyRecord& record : bodies) {
+        auto* const trailer = record.rigid ? record.rigid->Host().Get<ZELK_TrailerController>() : nullptr;
+        if (trailer && trailer->Joint() && trailer->Joint()->Connected()) towed.push_back(trailer);
+    }
+    return towed;
 }
 
 void ZELK_ReplayWorldState::FreezeVehicle(VehicleRecord& record, ZELK_CarController& car) {
@@ -252,6 +265,11 @@ void ZELK_ReplayWorldState::RestorePartKinematics() {
         if (record.body.rigid) record.body.rigid->kinematic = record.body.kinematic;
 }
 
+const ZELK_DamageData::ZELK_DamageSnapshot* ZELK_ReplayWorldState::LiveDamage(const ZELK_CarController* car) const {
+    const auto record = std::ranges::find_if(vehicles, [&](const VehicleRecord& noted) { return noted.car == car; });
+    return record != vehicles.end() ? record->damageSnapshot.get() : nullptr;
+}
+
 void ZELK_ReplayWorldState::InstantRepair(ZELK_CarController& car) {
     ZELK_Damage* const damage = car.Damage();
     if (!damage) return;
@@ -280,21 +298,23 @@ void ZELK_ReplayWorldState::Restore(const Kept& kept) {
     if (!captured) return;
     const auto returns = [&](const VehicleRecord& record) { return record.car && !Holds(kept.cars, record.car); };
 
-    pendingRelease.clear();
-    for (VehicleRecord& record : vehicles)
-        if (record.car) HandBackDrivetrain(record, !returns(record));
-    releaseStepsRemaining = 1;
     EndIsolation();
-
     for (const VehicleRecord& record : vehicles)
         if (returns(record) && record.damageSnapshot) CallGuarded([&] { RestoreDamage(*record.car, *record.damageSnapshot); });
     for (const VehicleRecord& record : vehicles)
         if (returns(record)) CallGuarded([&] { RestoreLiveVehicleState(record); });
     RestorePartKinematics();
 
+    // Behind the damage, whose repair starts the engine.
+    pendingRelease.clear();
+    for (VehicleRecord& record : vehicles)
+        if (record.car) HandBackDrivetrain(record, !returns(record));
+    releaseStepsRemaining = 1;
+
     RestoreObjects(kept);
     Physics::Synchronize();
     RestoreBodies(kept);
+    for (ZELK_TrailerController* const trailer : TowedTrailers()) trailer->jointRestrictions.Set(*trailer->Joint());
 
     vehicles.clear();
     bodies.clear();
@@ -303,24 +323,21 @@ void ZELK_ReplayWorldState::Restore(const Kept& kept) {
 }
 
 void ZELK_ReplayWorldState::HandBackDrivetrain(VehicleRecord& record, bool kept) {
-    using GearState = ZELK_Gearbox::GearState;
     ZELK_CarController& car = *record.car;
-
-    // The shift that was under way has been lost in the replay: it counts as done.
     if (ZELK_Gearbox* const gearbox = car.Gearbox()) {
-        const int topGear = std::max(0, static_cast<int>(gearbox->gearRatios.size()) - 1);
         gearbox->shiftingNow = false;
         if (kept) gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
-        else if (!record.shifting) gearbox->OverrideGear(record.gear, record.gearInput, record.gearState);
-        else if (record.targetGear >= 0) gearbox->OverrideGear(std::min(record.targetGear, topGear), 1, GearState::InForwardGear);
-        else gearbox->OverrideGear(0, 1, GearState::InReverseGear);
+        else gearbox->OverrideGear(record.gear, record.gearInput, record.gearState);
     }
     if (ZELK_Engine* const motor = car.Engine()) {
         motor->replayCutFuel = false;
         motor->OverrideRPM(kept ? motor->engineRPM : record.rpm);
         if (!kept) motor->engineRunning = record.engineRunning;
     }
-    if (car.Gearbox() || car.Engine()) pendingRelease.push_back({record.car, record.gearOverride, record.rpmOverride});
+    if (car.Gearbox() || car.Engine()) {
+        pendingRelease.push_back({record.car, record.gearOverride, record.rpmOverride});
+        if (!kept && record.shifting) pendingRelease.back().shiftTo = record.targetGear;
+    }
 
     if (ZELK_Input* const input = car.Inputs(); input && std::exchange(record.locked, false)) {
         input->SetReplayInputs({});
@@ -363,10 +380,19 @@ void ZELK_ReplayWorldState::RestoreLiveVehicleState(const VehicleRecord& record)
         nos->_nosEmptyFired = record.nosEmptyFired;
     }
     if (ZELK_Damage* const damage = record.car->Damage(); damage && record.repaired) damage->repaired = true;
+    if (ZELK_DamageMechanics* const mechanics = record.car->DamageMechanics()) mechanics->RestoreConsequences(record.consequences);
 }
 
 bool ZELK_ReplayWorldState::LiesWhereItLay(const PartRecord& record, const Kept& kept) {
     return record.part && record.body.rigid && record.broken && record.part->Broken() && !Holds(kept.cars, record.owner);
+}
+
+void ZELK_ReplayWorldState::LayLostParts() const {
+    for (const PartRecord& record : parts) {
+        if (!LiesWhereItLay(record)) continue;
+        record.body.RestoreBody();
+        record.part->Host().SetActive(record.active);
+    }
 }
 
 void ZELK_ReplayWorldState::RestoreObjects(const Kept& kept) {
@@ -396,12 +422,16 @@ void ZELK_ReplayWorldState::RestoreBodies(const Kept& kept) {
         record.rigid->collides = record.collides;
         if (!Holds(kept.bodies, record.rigid)) record.RestoreBody();
     }
-    for (const PartRecord& record : parts)
-        if (LiesWhereItLay(record, kept)) record.body.RestoreBody();
+    for (const PartRecord& record : parts) {
+        if (!LiesWhereItLay(record, kept)) continue;
+        record.body.RestoreBody();
+        record.part->Host().SetActive(record.active);  // else it would be seen once more for its last seconds
+    }
 }
 
 void ZELK_ReplayWorldState::RestoreSwitches(const VehicleRecord& record, bool kept) {
     ZELK_CarController& car = *record.car;
+    car.speed = glm::dot(record.body.rigid->Velocity(), record.body.rigid->Rotation() * kForward) * kKphPerMps;  // its AI steps before it
     car.canControl = record.canControl;
     car.externalControl = record.externalControl;
     ZELK_WheelSolver::ResetWheels(&car);
@@ -430,7 +460,13 @@ void ZELK_ReplayWorldState::TickPendingRelease() {
 void ZELK_ReplayWorldState::ReleaseOverrides() {
     for (const HeldDrivetrain& held : pendingRelease) {
         if (!held.car) continue;
-        if (ZELK_Gearbox* const gearbox = held.car->Gearbox(); gearbox && !held.gearOverride) gearbox->DisableOverride();
+        if (ZELK_Gearbox* const gearbox = held.car->Gearbox()) {
+            using GearState = ZELK_Gearbox::GearState;
+            if (held.shiftTo)
+                gearbox->OverrideGear(std::max(*held.shiftTo, 0), 1,
+                                      *held.shiftTo < 0 ? GearState::InReverseGear : GearState::InForwardGear);
+            if (!held.gearOverride) gearbox->DisableOverride();
+        }
         if (ZELK_Engine* const motor = held.car->Engine()) {
             motor->replayOverrideKeepsInputs = motor->replayCutFuel = false;
             if (!held.rpmOverride) motor->DisableOverride();

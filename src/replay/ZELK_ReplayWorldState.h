@@ -4,10 +4,12 @@
 // Participants are the vehicles that the replay drives. Everything else that could move is kinematic meanwhile.
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
 #include "damage/ZELK_DamageData.h"
+#include "damage/ZELK_DamageMechanics.h"
 #include "engine/core/Ref.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 
@@ -24,6 +26,7 @@ class ZELK_Lod;
 class ZELK_Nos;
 class ZELK_ReplayCapture;
 class ZELK_ReplayDirector;
+class ZELK_TrailerController;
 
 class ZELK_ReplayWorldState {
 public:
@@ -43,7 +46,9 @@ public:
     // While frozen
     void RefreshIsolation(const ZELK_ReplayCapture& capture);  // participants pass through each other and through the replayed props
     void RestorePartKinematics();
+    void LayLostParts() const;  // where they lay: a part that is broken off anew leaves from its place on the vehicle
     void HoldSkidmarksOff();
+    const ZELK_DamageData::ZELK_DamageSnapshot* LiveDamage(const ZELK_CarController* car) const;  // null: it was not noted
 
     // Gear and engine speed are held for one step after the restore, so that the drivetrain does not jump.
     bool HasPendingRelease() const { return !pendingRelease.empty(); }
@@ -74,7 +79,7 @@ private:
         engine::Ref<ZELK_DetachablePart> part;
         engine::Ref<ZELK_CarController> owner;
         BodyRecord body;
-        bool broken = false;
+        bool broken = false, active = true;
     };
     struct WheelRecord {
         engine::Ref<ZELK_WheelCollider> wheel;
@@ -103,6 +108,7 @@ private:
 
         engine::LayerMask damageFilter = 0;
         std::shared_ptr<ZELK_DamageData::ZELK_DamageSnapshot> damageSnapshot;
+        ZELK_DamageConsequences consequences;
         bool repaired = false;
 
         bool lowBeam = false, highBeam = false, indicatorL = false, indicatorR = false, indicatorAll = false;
@@ -121,6 +127,7 @@ private:
     struct HeldDrivetrain {
         engine::Ref<ZELK_CarController> car;
         bool gearOverride = false, rpmOverride = false;  // as before the replay
+        std::optional<int> shiftTo;                      // a gear change that the replay has cut off; -1: reverse
     };
     using Colliders = std::vector<engine::Ref<engine::Collider>>;
 
@@ -132,6 +139,7 @@ private:
     static void NoteAddons(VehicleRecord& record, ZELK_CarController& car);
 
     static void FreezeVehicle(VehicleRecord& record, ZELK_CarController& car);
+    std::vector<ZELK_TrailerController*> TowedTrailers() const;
     void IgnorePairs(const Colliders& a, const Colliders& b);
 
     // The stages of the restore
@@ -141,7 +149,7 @@ private:
     void RestoreObjects(const Kept& kept);
     void RestoreBodies(const Kept& kept);
     static void RestoreSwitches(const VehicleRecord& record, bool kept);
-    static bool LiesWhereItLay(const PartRecord& record, const Kept& kept);
+    static bool LiesWhereItLay(const PartRecord& record, const Kept& kept = {});
 
     ZELK_ReplayDirector& director;
     bool captured = false;

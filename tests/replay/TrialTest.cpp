@@ -188,14 +188,13 @@ struct Dice {
 TEST(ReplayTrial, ADriveGoesOnAsIfNothingHadHappened) {
     for (const Drive& drive : {Drive{"straight"}, Drive{"bend", 0.2f}, Drive{"rivals", 0, true}, Drive{"trailer", 0.12f, false, true}}) {
         const Outcome twin = DriveOn(drive, Break::None);
-        const float slack = drive.rivals ? 3 : 1;  // an AI driver starts afresh, and with the clutch as the replay left it
         for (const Break pause : {Break::Stop, Break::Resume}) {
             SCOPED_TRACE(std::string(drive.name) + (pause == Break::Stop ? ", stopped" : ", resumed"));
             const Outcome outcome = DriveOn(drive, pause);
             ASSERT_EQ(outcome.positions.size(), twin.positions.size());
             for (std::size_t i = 0; i < twin.positions.size(); ++i) {
-                EXPECT_LT(glm::distance(outcome.velocities[i], twin.velocities[i]) * kKphPerMps, 1.5f * slack);
-                EXPECT_LT(glm::distance(outcome.positions[i], twin.positions[i]), 0.7f * slack);
+                EXPECT_LT(glm::distance(outcome.velocities[i], twin.velocities[i]) * kKphPerMps, 1.5f);
+                EXPECT_LT(glm::distance(outcome.positions[i], twin.positions[i]), 0.7f);
             }
             EXPECT_TRUE(drive.rivals || (outcome.marks <= twin.marks && outcome.squeals <= twin.squeals));
         }

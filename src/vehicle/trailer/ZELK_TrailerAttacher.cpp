@@ -2,6 +2,7 @@
 
 #include "engine/core/Layers.h"
 #include "engine/physics/BoxCollider.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
@@ -12,7 +13,7 @@ void ZELK_TrailerAttacher::OnTriggerBegin(engine::Collider& other) {
     ZELK_TrailerAttacher* const coupling = other.Host().Get<ZELK_TrailerAttacher>();
     ZELK_TrailerController* const trailer = coupling ? coupling->Trailer() : nullptr;
     ZELK_CarController* const car = CarController();
-    if (!trailer || !car || attachedTrailer) return;
+    if (!trailer || !car || attachedTrailer || ZELK_ReplayDirector::IsActive()) return;
     trailer->AttachTrailer(car);
     if (trailer->carController == car) attachedTrailer = trailer;
 }
