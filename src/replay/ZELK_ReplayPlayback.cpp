@@ -11,6 +11,7 @@
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
@@ -97,6 +98,7 @@ void ZELK_ReplayPlayback::Teleport(std::int64_t target) {
         PinBody(s, rewinding ? -1 : 1);
     }
     PoseProps();
+    PoseTrailers(framePos);
 }
 
 void ZELK_ReplayPlayback::ParkInterpolation(const Slot& slot) { director.ParkInterpolation(slot.rigid.get(), slot.rigid->interpolated); }
@@ -151,6 +153,7 @@ void ZELK_ReplayPlayback::HoldStep() {
 }
 
 void ZELK_ReplayPlayback::ApplyFrame(float velocitySign) {
+    direction = velocitySign;
     for (int s = 0; s < SlotCount(); ++s) {
         if (!ShowOrPark(s)) continue;
         PinBody(s, velocitySign);
@@ -237,6 +240,7 @@ void ZELK_ReplayPlayback::LateStep() {
     }
     if (!rewinding) ApplyImpacts();
     PoseProps();
+    PoseTrailers(framePos + direction * frameScale);
 }
 
 // Each impact happens once in a forward pass, also when a fast clip steps over its frame. Rewinding ends with a seek, which resets the cursor.
@@ -268,5 +272,31 @@ void ZELK_ReplayPlayback::PoseProps() {
         if (!pose.present) continue;
         body->SetPosition(pose.position);
         body->SetRotation(pose.rotation);
+    }
+}
+
+// A trailer stands where the simulation carries its vehicle, or it would trail behind the hitch. Frames show both between their last
+// two places: where these differ, at the window's end and when the direction turns, neither may be interpolated.
+void ZELK_ReplayPlayback::PoseTrailers(double place) {
+    const bool jumps = std::exchange(trailersAt, place) != framePos;
+    const int stride = clipMode ? 1 : ZELK_ReplayCapture::kPropStride;
+    for (int prop = 0; prop < buffer.MaxProps(); ++prop) {
+        RigidBody* const body = capture.Props()[prop].get();
+        const auto* const trailer = body ? body->Host().Get<ZELK_TrailerController>() : nullptr;
+        if (!trailer) continue;
+        if (jumps) {
+            director.ParkInterpolation(body, body->interpolated);
+            if (RigidBody* const vehicle = trailer->carController ? trailer->carController->Rigid() : nullptr)
+                director.ParkInterpolation(vehicle, vehicle->interpolated);
+        }
+
+        // Beyond the newest pose, the last two go on.
+        const std::int64_t before = std::min(static_cast<std::int64_t>(place) / stride, windowEnd / stride - 1) * stride;
+        const std::int64_t first = std::max(windowStart, capture.PropFirstFrame(prop));
+        if (before < first || !buffer.Prop(before, prop).present || !buffer.Prop(before + stride, prop).present) continue;
+        const ZELK_ReplayPropFrame &from = buffer.Prop(before, prop), &to = buffer.Prop(before + stride, prop);
+        const float share = static_cast<float>(place - static_cast<double>(before)) / static_cast<float>(stride);
+        body->SetPosition(from.position + (to.position - from.position) * share);
+        body->SetRotation(glm::slerp(from.rotation, to.rotation, share));
     }
 }

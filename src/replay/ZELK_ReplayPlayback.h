@@ -102,6 +102,7 @@ private:
     void Park(int slot);
     void Unpark(Slot& slot);
     void PoseProps();
+    void PoseTrailers(double place);
     void ApplyImpacts();
 
     // Damage
@@ -127,5 +128,7 @@ private:
     std::int64_t frame = 0;  // that is shown
     double framePos = 0;     // with its fraction
     bool holdFirst = false;  // the step after a jump shows the frame that was jumped to
+    float direction = 0;     // in which the simulation carries the vehicles on from that frame: 1, -1 or 0
+    double trailersAt = 0;   // like framePos
     int eventCursor = 0;     // in the buffer: the impacts before it have been played
 };
