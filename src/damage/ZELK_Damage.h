@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "damage/ZELK_DamageZone.h"
+#include "engine/core/Event.h"
 #include "engine/core/Fields.h"
 #include "engine/core/Layers.h"
 #include "engine/core/Transient.h"
@@ -103,6 +104,8 @@ public:
         ENGINE_FIELDS(originalMeshData, damagedMeshData, skinnedMeshData, originalWheelData, damagedWheelData, lightData, dataVersion,
                       zoneHealth, partData, wheelDeflated, wheelDetached)
     };
+
+    inline static engine::Event<ZELK_CarController&> BeforeRepair;  // all damage is still there
 
     // What can be damaged, and by what
 

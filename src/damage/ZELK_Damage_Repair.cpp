@@ -17,6 +17,7 @@ void ZELK_Damage::CheckRepairRaw() {
     ZELK_CarController* const car = !repaired && repairNow ? ReadyCar() : nullptr;
     if (!car) return;
     repairNow = false;
+    BeforeRepair.Raise(*car);
 
     const bool springingBack = BeginSolverRepair();
     if (!SolverOwnsMeshes()) RepairMeshes();

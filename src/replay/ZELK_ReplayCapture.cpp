@@ -38,10 +38,12 @@ ZELK_ReplayCapture::ZELK_ReplayCapture(ZELK_ReplayDirector& director, ZELK_Repla
       props(buffer.MaxProps()),
       propStates(props.size()) {
     ZELK_Events::OnZELKCollisionEnter.Add(*this, &ZELK_ReplayCapture::OnCollision);
+    ZELK_Damage::BeforeRepair.Add(*this, &ZELK_ReplayCapture::OnRepair);
 }
 
 void ZELK_ReplayCapture::Dispose() {
     ZELK_Events::OnZELKCollisionEnter.Remove(*this, &ZELK_ReplayCapture::OnCollision);
+    ZELK_Damage::BeforeRepair.Remove(*this, &ZELK_ReplayCapture::OnRepair);
     snapshots.clear();
 }
 

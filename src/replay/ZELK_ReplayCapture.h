@@ -70,6 +70,7 @@ private:
         std::int64_t firstFrame = -1;
         engine::Vector3 lastPosition;  // m
         bool hasLastPosition = false;
+        std::int64_t lastRepair = -1;  // frame; the snapshots until then tell nothing of the damage since
     };
     struct PropState {
         std::int64_t firstFrame = -1;
@@ -96,7 +97,9 @@ private:
     void SampleProps(std::int64_t frame);
 
     void OnCollision(ZELK_CarController& car, const engine::Collision& collision);
-    int SnapshotBefore(ZELK_CarController& car, std::int64_t frame);  // its id; -1: none
+    void OnRepair(ZELK_CarController& car);
+    int SnapshotBefore(ZELK_CarController& car, std::int64_t frame);  // a recent one, or a new one. Its id; -1: none
+    int TakeSnapshot(ZELK_CarController& car, std::int64_t frame);
     const SnapshotEntry* FindSnapshot(int snapshotId) const;
     void EvictSnapshots();
     void WarnOfBudget(std::int64_t budget);

@@ -1,4 +1,4 @@
-// Dents are not recorded step by step. A replay makes them again from the impacts, beginning with a snapshot of the damage before them.
+// Dents are not recorded step by step. Before each impact that changes them, and before each repair, a snapshot is taken.
 
 #include <algorithm>
 
@@ -52,12 +52,22 @@ void ZELK_ReplayCapture::OnCollision(ZELK_CarController& car, const Collision& c
                      .snapshotId = damaging ? SnapshotBefore(car, frame) : -1});
 }
 
-int ZELK_ReplayCapture::SnapshotBefore(ZELK_CarController& car, std::int64_t frame) {
-    const auto recent = std::find_if(snapshots.rbegin(), snapshots.rend(), [&](const SnapshotEntry& entry) {
-        return entry.car == &car && frame - entry.frame <= SNAPSHOT_SHARE_FRAMES;
-    });
-    if (recent != snapshots.rend()) return recent->id;
+void ZELK_ReplayCapture::OnRepair(ZELK_CarController& car) {
+    const std::int64_t frame = director.ImpactFrame();
+    const int slot = SlotOf(&car);
+    if (frame < 0 || slot < 0) return;
+    buffer.AddEvent({.frame = frame, .slot = slot, .filterFlags = ZELK_ReplayEvent::FlagRepair, .snapshotId = TakeSnapshot(car, frame)});
+    slotStates[slot].lastRepair = frame;
+}
 
+int ZELK_ReplayCapture::SnapshotBefore(ZELK_CarController& car, std::int64_t frame) {
+    const std::int64_t from = std::max(frame - SNAPSHOT_SHARE_FRAMES, slotStates[SlotOf(&car)].lastRepair + 1);
+    const auto recent = std::find_if(snapshots.rbegin(), snapshots.rend(),
+                                     [&](const SnapshotEntry& entry) { return entry.car == &car && entry.frame >= from; });
+    return recent != snapshots.rend() ? recent->id : TakeSnapshot(car, frame);
+}
+
+int ZELK_ReplayCapture::TakeSnapshot(ZELK_CarController& car, std::int64_t frame) {
     std::shared_ptr<Snapshot> snapshot = ZELK_DamageData::CaptureSnapshot(&car);
     if (!snapshot) return -1;
     const int id = nextSnapshotId++;

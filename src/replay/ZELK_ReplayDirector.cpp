@@ -264,14 +264,11 @@ void ZELK_ReplayDirector::BeginReplay() {
     WorldState().Freeze(*Capture());
     state = ReplayState::Replaying;
     active = true;
-    paused = rewinding = crashSlowMo = false;
+    rewinding = crashSlowMo = false;
     speed = 1;
 
-    Playback()->Begin();
-    if (openAtCurrentMoment) {
-        Playback()->SeekTo(Playback()->WindowEnd());
-        paused = true;
-    }
+    paused = openAtCurrentMoment;
+    Playback()->Begin(openAtCurrentMoment);
     ResetReplayWheels();
     ApplyReplayTimeScale();
     CameraDirector()->Begin();
@@ -361,6 +358,7 @@ void ZELK_ReplayDirector::ResetResumeCount() {
 
 void ZELK_ReplayDirector::AfterReplayDamageRestore() {
     WorldState().RestorePartKinematics();
+    WorldState().LayLostParts();
     WorldState().RefreshIsolation(*Capture());
 }
 

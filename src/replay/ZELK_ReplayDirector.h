@@ -160,6 +160,7 @@ public:
     void SetCrashSlowMo(bool slow);
     void SetStartMessage(std::string message);
     void AfterReplayDamageRestore();
+    ZELK_ReplayWorldState& WorldState() const { return **worldState; }
     void ParkInterpolation(engine::RigidBody* body, bool interpolated);  // off for two steps: it would smear the body across a jump
     void FlushPendingInterpolation() { ProcessPendingInterpolation(true); }
     static float ResolveBaseFixedDeltaTime();  // s of a physics step outside the crash camera's slow motion
@@ -193,7 +194,6 @@ private:
 
     const Reel& Reeled() const { return IsPlayingClip() ? *clipReel : *liveReel; }
     Reel MakeReel(ZELK_ReplayBuffer buffer);
-    ZELK_ReplayWorldState& WorldState() const { return **worldState; }
     ZELK_CarController* PlayerVehicle() const;
 
     void Refresh();

@@ -1,6 +1,6 @@
 #pragma once
 
-// What a replay remembers of one physics step, and of one impact.
+// What a replay remembers of one physics step, and of one impact or repair.
 
 #include <cstdint>
 
@@ -71,14 +71,18 @@ struct ZELK_ReplayPropFrame {
     bool operator==(const ZELK_ReplayPropFrame&) const = default;
 };
 
+// An impact, or the beginning of a repair, which has none of the impact's numbers.
 // In a clip, frames count from its first one and the slot is the number of one of its vehicles.
 struct ZELK_ReplayEvent {
+    static constexpr std::int32_t FlagRepair = 8;  // among the filterFlags
+
     std::int64_t frame = 0;
     std::int32_t slot = 0;
     engine::Vector3 localPoint, localNormal, localImpulse;  // m, 1, N s; in the frame of the vehicle
     float relativeVelocity = 0;                             // m/s
     std::int32_t filterFlags = 0;                           // the ImpactFlags of ZELK_Damage and ZELK_ReplayClip
-    std::int32_t snapshotId = -1;                           // the vehicle's damage before it; -1: it does no damage
+    std::int32_t snapshotId = -1;                           // the vehicle's damage before it; -1: it changes none
 
+    bool IsRepair() const { return filterFlags & FlagRepair; }
     bool operator==(const ZELK_ReplayEvent&) const = default;
 };

@@ -36,7 +36,7 @@ int ZELK_ReplayPlayback::PlayerSlot() const {
     return scene ? capture.SlotOf(scene->activePlayerVehicle.get()) : -1;
 }
 
-void ZELK_ReplayPlayback::Begin() {
+void ZELK_ReplayPlayback::Begin(bool atEnd) {
     if (!prepared) PrepareWindow(buffer.OldestFrame(), buffer.NewestFrame());
     prepared = rewinding = false;
     active = true;
@@ -47,19 +47,17 @@ void ZELK_ReplayPlayback::Begin() {
         Slot& slot = slots[s];
         slot.parked = false;
         slot.appliedImpacts = 0;
-        slot.appliedThrough = windowStart - 1;
+        slot.appliedThrough = clipMode ? windowStart - 1 : windowEnd;
         if (!slot) continue;
         slot.lastPosition = slot.car->Host().Position();
         if (ZELK_Engine* const motor = slot.car->Engine()) motor->replayOverrideKeepsInputs = true;
         if (focusSlot < 0) focusSlot = s;
     }
 
-    bool rebuilt = false;
-    for (int s = 0; s < SlotCount(); ++s) rebuilt |= slots[s] && RebuildDamage(s, slots[s].baseSnapshotId, windowStart - 1);
-    if (rebuilt) director.AfterReplayDamageRestore();
-
     BuildTimeline();
+    if (atEnd) return SeekTo(windowEnd);
     Teleport(windowStart);
+    SyncDamage(windowStart - 1);  // the impacts of the first frame are still to come
 }
 
 // The bodies are the world state's to put back.
@@ -78,12 +76,8 @@ void ZELK_ReplayPlayback::End() {
 void ZELK_ReplayPlayback::SeekTo(std::int64_t target) {
     if (!active) return;
     EnsureClipBase();
-    target = std::clamp(target, windowStart, windowEnd);
-
-    bool changed = false;
-    for (int s = 0; s < SlotCount(); ++s) changed |= SyncDamage(s, target);
-    if (changed) director.AfterReplayDamageRestore();
-    Teleport(target);
+    Teleport(std::clamp(target, windowStart, windowEnd));
+    SyncDamage(frame);
 }
 
 void ZELK_ReplayPlayback::Teleport(std::int64_t target) {
@@ -238,7 +232,10 @@ void ZELK_ReplayPlayback::LateStep() {
         motor->cutFuel = row.Has(Flags::CutFuel);
         motor->launchControlActive = row.Has(Flags::LaunchControl);
     }
-    if (!rewinding) ApplyImpacts();
+    if (!rewinding) {
+        ApplyImpacts();
+        if (!clipMode) GrowDents();
+    }
     PoseProps();
     PoseTrailers(framePos + direction * frameScale);
 }
@@ -250,6 +247,10 @@ void ZELK_ReplayPlayback::ApplyImpacts() {
         if (!IsSlotPresent(event.slot, frame)) continue;
         Slot& slot = slots[event.slot];
         if (event.frame <= slot.appliedThrough) continue;
+        if (event.IsRepair()) {
+            if (ZELK_Damage* const damage = slot.car->Damage()) damage->repairNow = true;
+            continue;
+        }
         const SceneObject& vehicle = slot.car->Host();
         slot.car->ApplyRecordedImpact(vehicle.PointToWorld(event.localPoint), vehicle.DirectionToWorld(event.localNormal),
                                       vehicle.DirectionToWorld(event.localImpulse), event.relativeVelocity, event.filterFlags);

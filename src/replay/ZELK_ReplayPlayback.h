@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "engine/core/Shared.h"
@@ -18,6 +19,7 @@ public:
     static constexpr float PARK_DEPTH = 10000;      // m below the scene, for vehicles that are absent in a frame
     static constexpr float TIMELINE_IMPULSE = 500;  // N s; harder impacts are on the timeline even if they did no damage
     static constexpr int MAX_TRIM_PASSES = 4096;
+    static constexpr int kGrowingFrames = 15;  // in which the dents of an impact come about
 
     ZELK_ReplayPlayback(ZELK_ReplayDirector& director, ZELK_ReplayBuffer& buffer, ZELK_ReplayCapture& capture);
 
@@ -40,7 +42,7 @@ public:
 
     // Playing
 
-    void Begin();
+    void Begin(bool atEnd = false);  // else at its start
     void End();
     void EarlyStep();  // before the modules: on to the next frame
     void HoldStep();   // in its place while paused
@@ -74,9 +76,8 @@ private:
         std::int64_t first = -1;  // frame at which its unbroken recording begins
         bool parked = false, parkedWasKinematic = false;
         engine::Vector3 lastPosition;     // m, as last shown
-        std::int64_t appliedThrough = 0;  // the last frame whose impacts the vehicle has taken
+        std::int64_t appliedThrough = 0;  // the frame whose damage the vehicle has
         int appliedImpacts = 0;
-        int baseSnapshotId = -1;  // from which its damage at the window's start is made
 
         explicit operator bool() const { return car && rigid; }
     };
@@ -87,7 +88,7 @@ private:
 
     // The window
     void ResolveBaseSnapshots();
-    const ZELK_ReplayEvent* FindBaseSnapshots();  // the impact whose snapshot is gone, if any
+    const ZELK_ReplayEvent* FindOrphan() const;  // an impact whose snapshot is gone
     void BuildTimeline();
 
     // A frame
@@ -106,12 +107,14 @@ private:
     void ApplyImpacts();
 
     // Damage
-    const ZELK_ReplayEvent* FirstDamagingEvent(int slot, std::int64_t from, std::int64_t to) const;
-    bool SyncDamage(int slot, std::int64_t target);  // like the next four: true when the vehicle was changed
-    bool RewindDamage(int slot, std::int64_t target);
-    bool RewindClipDamage(int slot, std::int64_t target);
-    bool RebuildDamage(int slot, int snapshotId, std::int64_t target);
-    bool ReapplyDamage(int slot, std::int64_t from, std::int64_t to);
+    void SyncDamage(std::int64_t target);
+    bool SyncDamage(int slot, std::int64_t target);  // like the next two: true when the vehicle was changed
+    bool RestoreDamage(int slot, std::int64_t target);
+    std::optional<Snapshot> DamageAt(int slot, std::int64_t f) const;  // none: it was not noted
+    void GrowDents();
+    bool RebuildClipDamage(int slot, std::int64_t shown, std::int64_t target);
+    void ReapplyDamage(int slot, std::int64_t from, std::int64_t to);
+    void LetDentsGrow(int slot, std::int64_t frames) const;
     void EnsureClipBase();
     void AbandonClipBase(int slot);
 

@@ -1,11 +1,13 @@
-// Damage cannot be undone hit by hit. To go back, a vehicle is repaired, given a snapshot, and hit again up to the wanted frame.
-// So the window begins where every vehicle's damage can still be made.
+// Damage cannot be undone hit by hit. A vehicle gets that of another frame from the snapshot taken before the next impact, or, when
+// its dents were still growing, by hitting it again. So the window begins where every vehicle's damage can still be made.
 
 #include <algorithm>
 
+#include "damage/softbody/ZELK_DeformationSolver.h"
 #include "effects/particles/ZELK_Particles.h"
 #include "engine/core/Finally.h"
 #include "engine/core/Strings.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/MeshVisual.h"
@@ -28,7 +30,21 @@ const ZELK_ReplayEvent* FindEvent(const ZELK_ReplayBuffer& buffer, int slot, std
     return nullptr;
 }
 
-bool PassedDamageFilter(const ZELK_ReplayEvent& event) { return event.filterFlags & ZELK_Damage::ImpactFlagDamageFilter; }
+bool ChangesDamage(const ZELK_ReplayEvent& event) { return event.IsRepair() || event.filterFlags & ZELK_Damage::ImpactFlagDamageFilter; }
+bool HasSnapshot(const ZELK_ReplayEvent& event) { return event.snapshotId >= 0; }
+bool Dents(const ZELK_ReplayEvent& event) { return HasSnapshot(event) && !event.IsRepair(); }
+
+// The soft body takes its time to come to rest in a new shape.
+ZELK_DamageData::ZELK_DamageSnapshot Between(const ZELK_DamageData::ZELK_DamageSnapshot& before, ZELK_DamageData::ZELK_DamageSnapshot after,
+                                             std::int64_t frames) {
+    constexpr float kGrowthRate = 0.3f;                                                    // per frame, of what is left
+    const float share = 1 - std::exp(-kGrowthRate * (static_cast<float>(frames) + 0.5f));  // the impact fell somewhere into its frame
+    for (std::size_t mesh = 0; mesh < after.data.damagedMeshData.size(); ++mesh)
+        std::ranges::transform(before.data.damagedMeshData[mesh].meshVerts, after.data.damagedMeshData[mesh].meshVerts,
+                               after.data.damagedMeshData[mesh].meshVerts.begin(),
+                               [share](Vector3 from, Vector3 to) { return Mix(from, to, share); });
+    return after;
+}
 
 bool SnapshotFitsRig(ZELK_CarController& car, const ZELK_Damage::DamageData& data) {
     const ZELK_Damage* const damage = car.Damage();
@@ -72,11 +88,10 @@ float ZELK_ReplayPlayback::PrepareWindow(std::int64_t from, std::int64_t to) {
 void ZELK_ReplayPlayback::ResolveBaseSnapshots() {
     bool moved = false;
     for (int pass = 0; pass < MAX_TRIM_PASSES; ++pass) {
-        const ZELK_ReplayEvent* const orphan = FindBaseSnapshots();
+        const ZELK_ReplayEvent* const orphan = FindOrphan();
         if (!orphan) break;
         if (orphan->frame >= windowEnd) {
             windowStart = windowEnd;
-            for (Slot& slot : slots) slot.baseSnapshotId = -1;
             return director.SetStartMessage(
                 "Nothing playable: the damage snapshot of the most recent impact was evicted, so the replay would have to start after the "
                 "last recorded frame (raise Damage Snapshot Budget MB to keep more).");
@@ -90,16 +105,12 @@ void ZELK_ReplayPlayback::ResolveBaseSnapshots() {
                         "the damage snapshot of an earlier impact was evicted (raise Damage Snapshot Budget MB to keep more)."));
 }
 
-const ZELK_ReplayEvent* ZELK_ReplayPlayback::FindBaseSnapshots() {
+const ZELK_ReplayEvent* ZELK_ReplayPlayback::FindOrphan() const {
     for (int s = 0; s < SlotCount(); ++s) {
-        Slot& slot = slots[s];
-        slot.baseSnapshotId = -1;
-        const ZELK_ReplayEvent* const event = slot ? FirstDamagingEvent(s, SlotStart(s), windowEnd) : nullptr;
-        if (!event) continue;
-        const int id = event->snapshotId;
-        if (!SnapshotUsableAsBase(capture.GetSnapshot(id), capture.SnapshotFrame(id), slot.first, windowStart, buffer.OldestFrame()))
+        const ZELK_ReplayEvent* const event = slots[s] ? FindEvent(buffer, s, SlotStart(s), windowEnd, HasSnapshot) : nullptr;
+        if (event && !SnapshotUsableAsBase(capture.GetSnapshot(event->snapshotId), capture.SnapshotFrame(event->snapshotId), slots[s].first,
+                                           windowStart, buffer.OldestFrame()))
             return event;
-        slot.baseSnapshotId = id;
     }
     return nullptr;
 }
@@ -111,15 +122,11 @@ bool ZELK_ReplayPlayback::SnapshotUsableAsBase(bool exists, std::int64_t created
     return exists && created >= 0 && created >= slotFirst && created >= oldestFrame;
 }
 
-const ZELK_ReplayEvent* ZELK_ReplayPlayback::FirstDamagingEvent(int slot, std::int64_t from, std::int64_t to) const {
-    return FindEvent(buffer, slot, from, to, [](const ZELK_ReplayEvent& event) { return event.snapshotId >= 0; });
-}
-
 void ZELK_ReplayPlayback::BuildTimeline() {
     impactIndex.clear();
     for (int i = 0; i < buffer.EventCount(); ++i) {
         const ZELK_ReplayEvent& event = buffer.EventAt(i);
-        if (!SlotVehicle(event.slot) || event.frame < SlotStart(event.slot) || event.frame > windowEnd) continue;
+        if (event.IsRepair() || !SlotVehicle(event.slot) || event.frame < SlotStart(event.slot) || event.frame > windowEnd) continue;
         const bool damaging = event.snapshotId >= 0 || (clipMode && (event.filterFlags & ZELK_ReplayClip::ImpactFlagDamaging));
         if (damaging || glm::dot(event.localImpulse, event.localImpulse) >= TIMELINE_IMPULSE * TIMELINE_IMPULSE) impactIndex.push_back(i);
     }
@@ -132,46 +139,72 @@ float ZELK_ReplayPlayback::ImpactTime(int index) const {
 
 // Seeking
 
+void ZELK_ReplayPlayback::SyncDamage(std::int64_t target) {
+    bool changed = false;
+    for (int s = 0; s < SlotCount(); ++s) changed |= SyncDamage(s, target);
+    if (changed) director.AfterReplayDamageRestore();
+}
+
 bool ZELK_ReplayPlayback::SyncDamage(int s, std::int64_t target) {
-    Slot& slot = slots[s];
-    const bool changed = slot && (target >= slot.appliedThrough ? ReapplyDamage(s, slot.appliedThrough + 1, target)
-                                  : clipMode                    ? RewindClipDamage(s, target)
-                                                                : RewindDamage(s, target));
-    slot.appliedThrough = target;
-    return changed;
+    const std::int64_t shown = std::exchange(slots[s].appliedThrough, target);
+    const auto [from, to] = std::minmax(shown, target);
+    if (!slots[s] || from == to || !FindEvent(buffer, s, std::max(slots[s].first, from - kGrowingFrames + 1), to, ChangesDamage))
+        return false;
+    return clipMode ? RebuildClipDamage(s, shown, target) : RestoreDamage(s, target);
 }
 
-// The snapshot before the next damaging impact is the damage at the target, or close before it.
-bool ZELK_ReplayPlayback::RewindDamage(int s, std::int64_t target) {
-    const ZELK_ReplayEvent* const next = FirstDamagingEvent(s, std::max(SlotStart(s), target + 1), slots[s].appliedThrough);
-    return next && (RebuildDamage(s, next->snapshotId, target) || RebuildDamage(s, slots[s].baseSnapshotId, target));
+bool ZELK_ReplayPlayback::RestoreDamage(int s, std::int64_t target) {
+    const std::optional<Snapshot> then = DamageAt(s, target);
+    return then && ZELK_ReplayWorldState::RestoreDamage(*slots[s].car, *then);
 }
 
-bool ZELK_ReplayPlayback::RebuildDamage(int s, int snapshotId, std::int64_t target) {
-    const Snapshot* const snapshot = capture.GetSnapshot(snapshotId);
-    if (!snapshot) return false;
-    ZELK_ReplayWorldState::RestoreDamage(*slots[s].car, *snapshot);
-    ReapplyDamage(s, capture.SnapshotFrame(snapshotId), target);
-    return true;
+// What was noted before the next impact or repair. Behind the last one, it is the damage that the replay found.
+std::optional<ZELK_ReplayPlayback::Snapshot> ZELK_ReplayPlayback::DamageAt(int s, std::int64_t f) const {
+    const auto isLater = [&](const ZELK_ReplayEvent& event) { return capture.SnapshotFrame(event.snapshotId) > f; };
+    const ZELK_ReplayEvent* const next = FindEvent(buffer, s, f + 1, windowEnd, isLater);
+    const Snapshot* const grown = next ? capture.GetSnapshot(next->snapshotId) : director.WorldState().LiveDamage(slots[s].car.get());
+    if (!grown) return {};
+
+    const ZELK_ReplayEvent* const last =
+        f < windowEnd ? FindEvent(buffer, s, std::max(slots[s].first, f - kGrowingFrames + 1), f, Dents) : nullptr;
+    const Snapshot* const before = last ? capture.GetSnapshot(last->snapshotId) : nullptr;
+    return before ? Between(*before, *grown, f - capture.SnapshotFrame(last->snapshotId)) : *grown;
+}
+
+// The soft body alone would not come to the same dents: in the slow motion of a live crash its steps were shorter.
+void ZELK_ReplayPlayback::GrowDents() {
+    for (int s = 0; s < SlotCount(); ++s) {
+        if (!IsSlotPresent(s, frame) || !FindEvent(buffer, s, std::max(slots[s].first, frame - kGrowingFrames), frame, Dents)) continue;
+        if (const std::optional<Snapshot> now = DamageAt(s, frame)) ZELK_DamageData::RestoreSnapshot(slots[s].car.get(), &*now, true);
+    }
 }
 
 // The damage alone: no debris, no sparks, no sound.
-bool ZELK_ReplayPlayback::ReapplyDamage(int s, std::int64_t from, std::int64_t to) {
+void ZELK_ReplayPlayback::ReapplyDamage(int s, std::int64_t from, std::int64_t to) {
     ZELK_Damage* const damage = slots[s].car->Damage();
-    if (!damage) return false;
+    if (!damage) return;
     ++ZELK_Particles::DamageVFXSuppression;
     const Finally lower{[] { --ZELK_Particles::DamageVFXSuppression; }};
+    Physics::Synchronize();  // hits are measured against the colliders of the parts, which have moved with the vehicle
 
     const SceneObject& vehicle = slots[s].car->Host();
-    bool applied = false;
+    from = std::max(from, slots[s].first);
     for (int i = 0; i < buffer.EventCount() && buffer.EventAt(i).frame <= to; ++i) {
         const ZELK_ReplayEvent& event = buffer.EventAt(i);
-        if (event.slot != s || event.frame < std::max(from, slots[s].first) || !PassedDamageFilter(event)) continue;
-        damage->ApplyImpact(vehicle.PointToWorld(event.localPoint), vehicle.DirectionToWorld(event.localNormal),
-                            glm::length(event.localImpulse), true, 0);
-        applied = true;
+        if (event.slot != s || event.frame < from || !ChangesDamage(event)) continue;
+        LetDentsGrow(s, event.frame - std::exchange(from, event.frame));
+        if (event.IsRepair()) ZELK_ReplayWorldState::InstantRepair(*slots[s].car);
+        else
+            damage->ApplyImpact(vehicle.PointToWorld(event.localPoint), vehicle.DirectionToWorld(event.localNormal),
+                                glm::length(event.localImpulse), true, 0);
     }
-    return applied;
+    LetDentsGrow(s, to - from);
+}
+
+void ZELK_ReplayPlayback::LetDentsGrow(int s, std::int64_t frames) const {
+    ZELK_DeformationSolver* const body = slots[s].car->DeformationSolver();
+    for (std::int64_t step = std::min<std::int64_t>(frames, kGrowingFrames); step > 0 && body && body->HasLiveIslands(); --step)
+        body->OnPhysicsStep();
 }
 
 // Clips
@@ -181,15 +214,15 @@ void ZELK_ReplayPlayback::EnsureClipBase() {
     for (const Slot& slot : slots) clipBaseSnapshots.push_back(ZELK_DamageData::CaptureSnapshot(slot.car.get()));
 }
 
-bool ZELK_ReplayPlayback::RewindClipDamage(int s, std::int64_t target) {
-    const std::shared_ptr<Snapshot> base = clipBaseSnapshots[s];
-    if (!base || !FindEvent(buffer, s, target + 1, slots[s].appliedThrough, PassedDamageFilter)) return false;
+bool ZELK_ReplayPlayback::RebuildClipDamage(int s, std::int64_t shown, std::int64_t target) {
     ZELK_CarController& car = *slots[s].car;
-    if (!SnapshotFitsRig(car, base->data)) {
-        AbandonClipBase(s);
-        return false;
+    if (target >= shown) {
+        ReapplyDamage(s, shown + 1, target);
+        return true;
     }
-    if (ZELK_ReplayWorldState::RestoreDamage(car, *base)) ReapplyDamage(s, windowStart, target);
+    const std::shared_ptr<Snapshot> base = clipBaseSnapshots[s];
+    if (!base) return false;
+    if (SnapshotFitsRig(car, base->data) && ZELK_ReplayWorldState::RestoreDamage(car, *base)) ReapplyDamage(s, windowStart, target);
     else AbandonClipBase(s);
     return true;
 }
