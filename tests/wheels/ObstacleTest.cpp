@@ -14,6 +14,7 @@
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
 #include "vehicle/ZELK.h"
+#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 
@@ -107,6 +108,22 @@ TEST(Crashes, OfTwoCarsTellBothTheWholeBlow) {
         EXPECT_GT(other.blow.impulse.value_or(Vector3()).z, 0.95f * kSpeed * other.body.mass) << phase;
         EXPECT_GT(other.Position().z - one.Position().z, 4.4f) << phase;
     }
+}
+
+TEST(Crashes, OnOneCornerCostItsWheelInTheEnd) {
+    TestWorld world;
+    TestWorld::AddBox({1.4f, 2, 0.5f}, {2.4f, 4, 1});
+    TestDriver driver(content::Sedan());
+    world.RunSeconds(2);  // freshly spawned, it would take no harm
+    const ZELK_WheelCollider& wheel = *driver.car.AllWheelColliders()[1];
+    int hits = 0;
+    for (; wheel.IsLive() && hits < 12; ++hits) {
+        ZELK::Transport(&driver.car, {0.2f, 0.45f, -5}, {});
+        driver.car.Rigid()->SetVelocity({0, 0, 16});
+        world.RunSeconds(0.8f);
+    }
+    EXPECT_GT(hits, 3);
+    EXPECT_LT(hits, 8);
 }
 
 TEST(Rails, OfManyBoxesLetTheCarSlideAlong) {

@@ -91,7 +91,8 @@ void ListWhatBreaks(ZELK_Damage& damage, const SceneObject& root, const VehicleL
 void SetToughness(ZELK_Damage& damage, const VehicleSpec& spec) {
     const float frailty = Clamp(kSaloonMass / spec.mass, kLeastFrailty, 1);
     damage.minimumCollisionImpulse = spec.mass * kHarmlessSpeed / ZELK_Damage::kImpulseUnit;
-    damage.deformationMultiplier = damage.wheelDamageMultiplier = frailty;
+    damage.deformationMultiplier = frailty;
+    damage.wheelDamageMultiplier = 2 * frailty;              // the sixth hard hit on a corner costs its wheel
     damage.deformationRadius = 1.25f * spec.body.halfWidth;  // a wall folds the whole nose, and the bonnet with it
     damage.zoneDamageMultiplier = 6 * frailty;
     damage.partDamageMultiplier = 2.6f * frailty;
