@@ -7,6 +7,7 @@
 #include "engine/ui/Element.h"
 #include "engine/ui/Text.h"
 #include "ui/Widgets.h"
+#include "ui/settings/ZELK_UI_SettingsLayout.h"
 
 namespace sheet_parts {
 
@@ -48,6 +49,12 @@ inline void SetTypography(engine::Text* text, float size, Style style, engine::V
 inline float HeightAt(const engine::Text& text, float width, float padding) { return std::ceil(text.PreferredSize(width).y + padding); }
 
 inline int RowsOf(int count, int columns) { return (count + columns - 1) / columns; }
+
+// In a grid that fills row by row
+inline void PlaceCell(engine::Element* element, int index, int columns, engine::Vector2 cell, float gap, float top = 0) {
+    const engine::Vector2 corner = engine::Vector2(index % columns, index / columns) * (cell + gap);
+    ZELK_UI_SettingsLayout::Place(element, corner.x, top + corner.y, cell.x, cell.y);
+}
 
 inline constexpr engine::Color Rgb(float red, float green, float blue) { return {red / 255, green / 255, blue / 255, 1}; }
 

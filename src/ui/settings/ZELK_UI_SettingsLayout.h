@@ -50,13 +50,13 @@ private:
         float scale = -1;            // of the canvas
         float density = 0;           // pixels to a unit that suits the eye
     };
+    struct Design;  // the measures of a layout
     struct Mode {
-        engine::Vector2 size;  // of the sheet
-        float scale = 1;       // against the canvas
-        float railWidth = 280;
-        bool compact = false;
-        bool tabs = false;        // the navigation lies above the page, not beside it
-        bool tabsScroll = false;  // and moves with the page
+        const Design& design;
+        engine::Vector2 size;     // of the sheet
+        float scale = 1;          // against the canvas
+        bool tabsScroll = false;  // with the page
+        bool stacked = false;     // the footer lies below the actions, not beside them
     };
     struct Action {
         Part element;
@@ -75,17 +75,20 @@ private:
     // The sheet
     Mode DecideMode();
     float RailHeight();
+    float PhoneRailHeight() const;
     void ApplyCategoryLayout();
-    void ApplyLegacyLayout();
     void PlaceSheet(engine::Vector2 size, float scale);
-    void ApplyHeader(const Mode& mode, float height);
+    void ApplyHeader(const Mode& mode);
     float ApplyNavigation(const Mode& mode, float width);  // gives its height
     float ApplyShortcuts(const Mode& mode, float width, float top);
+    static void PlaceIconAndLabel(const engine::SceneObject& button, const Design& design, engine::Vector2 size);
     void MoveNavigation(bool intoContent);
     void ApplySessionActions(const Mode& mode, float footerHeight);
     void ApplyPhoneActions(const Mode& mode);
     float GetPhoneActionsHeight() const;
     int ShortcutCount() const;
+    void ApplyLegacyLayout();
+    float PlaceActionsBelow(float top, float width);  // gives their height
 
     // The pages
     void ApplyPageLayout(float bodyWidth, float controlHeight);
