@@ -58,7 +58,7 @@ void ZELK_CrashCamera::ZELK_Events_OnZELKCollision(ZELK_CarController& zelk, con
 
 bool ZELK_CrashCamera::EvaluateImpact(ZELK_CarController* zelk, float impulseMagnitude, Vector3 worldPoint, Vector3 worldNormal) {
     if (!zelk || ZELKSceneManager().activePlayerVehicle != zelk) return false;
-    if (inSequence || ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive()) return false;
+    if (inSequence || ZELK_PhotoMode::IsActiveOrReplay()) return false;
     const engine::RigidBody* const body = zelk->Rigid();
     if (!body || body->mass <= 0) return false;
 

@@ -14,6 +14,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "input/ZELK_InputManager.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
 
@@ -56,6 +57,8 @@ void ZELK_PhotoMode::EnterPhotoMode() {
     touchElevation = 0;
     inPhotoMode = active = true;
 }
+
+bool ZELK_PhotoMode::IsActiveOrReplay() { return active || ZELK_ReplayDirector::IsActive(); }
 
 void ZELK_PhotoMode::ExitPhotoMode() {
     if (!inPhotoMode) return;

@@ -40,6 +40,7 @@ public:
     float touchZoomSpeed = 3.6f;                      // m/s
 
     static bool IsActive() { return active; }
+    static bool IsActiveOrReplay();  // the player watches: what is for driving stands back
     bool InPhotoMode() const { return inPhotoMode; }
     void EnterPhotoMode();
     void ExitPhotoMode();

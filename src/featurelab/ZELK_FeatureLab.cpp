@@ -8,7 +8,6 @@
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "featurelab/ZELK_FeatureLabCatalog.h"
-#include "replay/ZELK_ReplayDirector.h"
 #include "vehicle/base/ZELK_Events.h"
 
 using namespace engine;
@@ -16,8 +15,6 @@ using namespace engine;
 namespace {
 
 constexpr double kTickPeriod = 0.1;  // s of real time
-
-bool TimeIsTakenOver() { return ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive(); }
 
 // Until a vehicle has set up its modules and applied its preset
 Routine Settle() {
@@ -54,7 +51,7 @@ void ZELK_FeatureLab::OnDisable() {
     ZELK_Events::OnVehicleChangedToVehicle.Remove(*this, &ZELK_FeatureLab::OnVehicleChanged);
     ZELK_Events::OnBehaviorChanged.Remove(*this, &ZELK_FeatureLab::OnBehaviorChanged);
     StopRoutines();
-    if (!TimeIsTakenOver()) Time::scale = 1;  // the lab's slow motion ends with it
+    if (!ZELK_PhotoMode::IsActiveOrReplay()) Time::scale = 1;  // the lab's slow motion ends with it
 }
 
 void ZELK_FeatureLab::OnDestroy() {
@@ -81,7 +78,7 @@ Routine ZELK_FeatureLab::ReboundWhenSettled() {
 Routine ZELK_FeatureLab::TickLoop() {
     while (true) {
         co_await UnscaledSeconds(kTickPeriod);
-        if (!TimeIsTakenOver()) OnTick.Raise();
+        if (!ZELK_PhotoMode::IsActiveOrReplay()) OnTick.Raise();
     }
 }
 

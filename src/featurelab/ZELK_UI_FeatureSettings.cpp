@@ -35,8 +35,6 @@ constexpr double kRefreshPeriod = 0.1;  // s of real time
 
 constexpr std::string_view kRecord = "recorder-record", kPlay = "recorder-replay", kStop = "recorder-stop", kState = "recorder-mode";
 
-bool InPhotoModeOrReplay() { return ZELK_PhotoMode::IsActive() || Director::IsActive(); }
-
 const ZELK_Recorder* RecorderOf(const Ref<ZELK_CarController>& car) { return car ? car->Addon(&ZELK_OtherAddons::Recorder) : nullptr; }
 
 bool RecorderBusy(const Ref<ZELK_CarController>& car) {
@@ -81,10 +79,10 @@ void Page::OnFrame() {
 // The lab's panel
 
 bool Page::LabIsUp() const { return activeLab && activeLab->ActiveAndEnabled() && activeLab->IsPanelVisible(); }
-bool Page::IsFeatureLabOpen() const { return LabIsUp() && !InPhotoModeOrReplay(); }
+bool Page::IsFeatureLabOpen() const { return LabIsUp() && !ZELK_PhotoMode::IsActiveOrReplay(); }
 
 void Page::OpenFeatureLab() {
-    if (!dashboard || InPhotoModeOrReplay() || ZELK_UI_MobileLayoutManager::IsAnyEditing) return;
+    if (!dashboard || ZELK_PhotoMode::IsActiveOrReplay() || ZELK_UI_MobileLayoutManager::IsAnyEditing) return;
     const ZELK_FeatureLab* lab = ZELK_FeatureLab::Instance();
     ZELK_FeatureLabUI* panel = lab ? lab->Host().Get<ZELK_FeatureLabUI>() : featureLab.get();
     if (!panel) return ZELK_Events::Event_OnZELKUIInformer("The active Feature Lab has no UI.");
@@ -117,7 +115,7 @@ void Page::ReleaseLab() {
 
 std::string_view Page::BlockReason(std::string_view featureId) const {
     if (featureId.empty()) return kNotConfigured;
-    if (InPhotoModeOrReplay() || ZELK_CrashCamera::IsActive()) return "Return to driving to change this setting.";
+    if (ZELK_PhotoMode::IsActiveOrReplay() || ZELK_CrashCamera::IsActive()) return "Return to driving to change this setting.";
     if (!featureId.starts_with("recorder-")) return {};
     const ZELK_Recorder* recorder = RecorderOf(context.V());
     return recorder ? RecorderReason(*recorder, featureId) : context.V() ? NoRecorder : NoRecorderVehicle;
@@ -157,7 +155,7 @@ void Page::RefreshReplay() {
     if (Toggle* toggle = instantReplayToggle.get()) {
         toggle->SetSilently(Director::Current() != nullptr);
         ZELK_UI_FeatureControl::RefreshToggleVisual(*toggle);
-        toggle->interactable = !InPhotoModeOrReplay();
+        toggle->interactable = !ZELK_PhotoMode::IsActiveOrReplay();
     }
     const std::string_view requirement = ReplayRequirement(), blocked = BlockReason(OpenPausedFeature);
     Allow(replayButton, requirement.empty() && !Director::IsActive());
@@ -173,7 +171,7 @@ Director& Page::FindOrAddDirector() {
 }
 
 void Page::SetInstantReplayEnabled(bool enabled) {
-    Director* director = InPhotoModeOrReplay() ? nullptr : enabled ? &FindOrAddDirector() : Director::Current();
+    Director* director = ZELK_PhotoMode::IsActiveOrReplay() ? nullptr : enabled ? &FindOrAddDirector() : Director::Current();
     if (director) {
         replayDirector = director;
         if (enabled) director->Host().SetActive(true);

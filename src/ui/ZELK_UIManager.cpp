@@ -12,7 +12,6 @@
 #include "engine/ui/Dropdown.h"
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "input/ZELK_InputManager.h"
-#include "replay/ZELK_ReplayDirector.h"
 #include "ui/Widgets.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
@@ -111,7 +110,7 @@ void ZELK_UIManager::OnLateFrame() {
 }
 
 void ZELK_UIManager::HideWithoutVehicle() {
-    if (!ZELKSceneManager().disableUIWhenNoPlayerVehicle || ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive()) return;
+    if (!ZELKSceneManager().disableUIWhenNoPlayerVehicle || ZELK_PhotoMode::IsActiveOrReplay()) return;
     if (ZELKSettings().mobileControllerEnabled) Show(mobileControllers, static_cast<bool>(carController));
     Show(dashboard, static_cast<bool>(carController));
 }

@@ -75,7 +75,7 @@ void DerbyHUD::OnLateFrame() {
 // Replay and photo mode remember the time scale, too: the pause ends before they begin, and waits until they are over.
 void DerbyHUD::FollowOverlay() {
     if (!widgets::Seen(pauseWhileOpen)) return Resume();
-    if (pausedByHud || ZELK::IsReplayActive() || ZELK_PhotoMode::IsActive()) return;
+    if (pausedByHud || ZELK_PhotoMode::IsActiveOrReplay()) return;
     ZELK::CancelCrashCam();
     timeScaleBeforePause = std::exchange(Time::scale, 0.0f);
     pausedByHud = true;

@@ -9,7 +9,6 @@
 #include "input/ZELK_InputActions.h"
 #include "input/ZELK_InputManager.h"
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
-#include "replay/ZELK_ReplayDirector.h"
 #include "ui/ZELK_UIManager.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -18,8 +17,8 @@ using namespace engine;
 
 bool IsPlayerFreeToWinch() {
     const ZELK_UIManager* const canvas = ZELK_SceneManager::Instance().activePlayerCanvas.get();
-    return Time::scale > 0 && !ZELK_InputManager::IsTypingInInputField() && !ZELK_PhotoMode::IsActive() &&
-           !ZELK_ReplayDirector::IsActive() && !ZELK_UI_MobileLayoutManager::IsAnyEditing && !(canvas && canvas->IsMenuOpen());
+    return Time::scale > 0 && !ZELK_InputManager::IsTypingInInputField() && !ZELK_PhotoMode::IsActiveOrReplay() &&
+           !ZELK_UI_MobileLayoutManager::IsAnyEditing && !(canvas && canvas->IsMenuOpen());
 }
 
 namespace QuorvanGames::Wendmoor::WinchRecovery {

@@ -9,7 +9,6 @@
 #include "featurelab/panel/ZELK_FeatureLabUI.h"
 #include "input/touch/ZELK_MobileInputs.h"
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
-#include "replay/ZELK_ReplayDirector.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 
 using namespace engine;
@@ -18,8 +17,7 @@ namespace {
 
 bool DrivingNow() {
     const ZELK_UIManager* canvas = ZELK_UIManager::Instance();
-    return !(canvas && canvas->IsMenuOpen()) && !ZELK_PhotoMode::IsActive() && !ZELK_ReplayDirector::IsActive() &&
-           !ZELK_UI_MobileLayoutManager::IsAnyEditing;
+    return !(canvas && canvas->IsMenuOpen()) && !ZELK_PhotoMode::IsActiveOrReplay() && !ZELK_UI_MobileLayoutManager::IsAnyEditing;
 }
 
 class DrivingOnly : public Component {

@@ -19,7 +19,6 @@
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "featurelab/panel/ZELK_FeatureLabUIFactory.h"
 #include "input/ZELK_InputManager.h"
-#include "replay/ZELK_ReplayDirector.h"
 #include "ui/Widgets.h"
 #include "ui/ZELK_UIManager.h"
 
@@ -72,7 +71,7 @@ void LabUI::OnDestroy() {
 }
 
 void LabUI::OnFrame() {
-    const bool hidden = ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive();
+    const bool hidden = ZELK_PhotoMode::IsActiveOrReplay();
     const bool shown = panelVisible && !hidden;
     Reveal(panelGroup, shown);
     ShowHost(featuresButton, !hidden && !panelVisible && !settingsOwner);

@@ -10,7 +10,6 @@
 #include "input/touch/ZELK_UI_Joystick.h"
 #include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "input/touch/ZELK_UI_SteeringWheelController.h"
-#include "replay/ZELK_ReplayDirector.h"
 #include "ui/ZELK_UIManager.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -81,7 +80,7 @@ void ZELK_MobileInputs::OnFrame() {
         return;
     }
     if (!settings.mobileControllerEnabled) return canvas->SetActive(false);
-    if (ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive()) return;  // everything stays as it was
+    if (ZELK_PhotoMode::IsActiveOrReplay()) return;  // everything stays as it was
     if (!editing && ZELKSceneManager().disableUIWhenNoPlayerVehicle && !PlayerReady()) return canvas->SetActive(false);
 
     canvas->SetActive(true);

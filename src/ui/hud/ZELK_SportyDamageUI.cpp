@@ -9,7 +9,6 @@
 #include "engine/physics/Collision.h"
 #include "engine/ui/FadeGroup.h"
 #include "engine/ui/Slider.h"
-#include "replay/ZELK_ReplayDirector.h"
 #include "ui/Widgets.h"
 #include "ui/ZELK_UIManager.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -67,7 +66,7 @@ void ZELK_SportyDamageUI::OnFrame() {
 
 bool ZELK_SportyDamageUI::MustHide(ZELK_CarController* car) const {
     const ZELK_UIManager* canvas = Host().Get<ZELK_UIManager>();
-    if ((canvas && canvas->IsMenuOpen()) || ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive() || !car) return true;
+    if ((canvas && canvas->IsMenuOpen()) || ZELK_PhotoMode::IsActiveOrReplay() || !car) return true;
     if (ZELKSceneManager().disableUIWhenNoPlayerVehicle && !(car->canControl && car->ActiveAndEnabled())) return true;
     return !car->Damage() || !car->Damage()->Enabled();
 }

@@ -38,9 +38,7 @@ constexpr std::string_view kNothing = "—";
 constexpr Color kReady{0.78f, 0.82f, 0.84f, 1};
 
 // They hide what they must by themselves.
-bool OthersOwnTheScreen() {
-    return ZELK_PhotoMode::IsActive() || ZELK_ReplayDirector::IsActive() || ZELK_UI_MobileLayoutManager::IsAnyEditing;
-}
+bool OthersOwnTheScreen() { return ZELK_PhotoMode::IsActiveOrReplay() || ZELK_UI_MobileLayoutManager::IsAnyEditing; }
 
 void ShowShare(const Ref<Image>& bar, const Ref<Text>& label, std::optional<float> share) {
     Fill(bar, Clamp01(share.value_or(0)));
