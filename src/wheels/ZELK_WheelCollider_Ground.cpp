@@ -210,11 +210,16 @@ Routine ZELK_WheelCollider::CreateSkidSound() {
     if (!car || skidAudioSource) co_return;
 
     constexpr int kPriority = 160;
-    constexpr float kNear = 8, kFar = 50;  // m
     ZELK_Audio* audio = car->Audio();
-    const auto group = audio && audio->audioMixer ? audio->GroupFor(ZELK_AudioCategory::Tires) : nullptr;
-    skidAudioSource = &ZELK_AudioSource::NewAudioSource(group, car->Host(), "Skid Sound AudioSource", kNear, kFar, 0, nullptr, true, true,
-                                                        false, audio ? audio->EffectivePriority(kPriority) : kPriority);
+    skidAudioSource = &ZELK_AudioSource::NewAudioSource(
+        car->Host(), {.name = "Skid Sound AudioSource",
+                      .group = audio && audio->audioMixer ? audio->GroupFor(ZELK_AudioCategory::Tires) : nullptr,
+                      .minDistance = 8,
+                      .maxDistance = 50,
+                      .volume = 0,
+                      .loop = true,
+                      .playNow = true,
+                      .priority = audio ? audio->EffectivePriority(kPriority) : kPriority});
     if (!audio) co_return;
     SceneObject& home = audio->Host();
     skidAudioSource->Host().SetParent(home.Children().empty() ? &home : home.Children().front());

@@ -84,7 +84,8 @@ void WinchRecoveryEquipment::OnStart() {
     const auto group = audio ? audio->GroupFor(kCategory) : ZELK_Audio::GroupFor(nullptr, kCategory);
     const auto addLoop = [&](SceneObject* place, const char* name, const std::shared_ptr<AudioClip>& clip) -> AudioSource* {
         if (!place || !clip) return nullptr;
-        AudioSource& source = ZELK_AudioSource::NewAudioSource(group, *place, name, 4, 30, 0, clip, true, false, false);
+        AudioSource& source = ZELK_AudioSource::NewAudioSource(
+            *place, {.name = name, .clip = clip, .group = group, .minDistance = 4, .maxDistance = 30, .volume = 0, .loop = true});
         source.dopplerLevel = 0;
         return &source;
     };

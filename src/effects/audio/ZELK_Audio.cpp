@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "effects/audio/ZELK_AudioSource.h"
 #include "effects/particles/ZELK_Exhaust.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
@@ -185,31 +184,30 @@ void ZELK_Audio::SetPlayerPriorityBias(bool isPlayer) {
 
 // Voices
 
-AudioSource& ZELK_Audio::NewLoop(Placement place, ZELK_AudioCategory category, const std::string& name, const Clip& clip, bool playNow,
-                                 int basePriority) {
-    AudioSource& source =
-        ZELK_AudioSource::NewAudioSource(GroupFor(category), Host(), name, place.minDistance, place.maxDistance, /*volume=*/0, clip,
-                                         /*loop=*/true, playNow, /*destroyAfterFinished=*/false, EffectivePriority(basePriority));
+AudioSource& ZELK_Audio::NewVoice(const Placement& place, ZELK_AudioCategory category, int basePriority, ZELK_AudioSource::Sound sound) {
+    sound.group = GroupFor(category);
+    sound.minDistance = place.minDistance;
+    sound.maxDistance = place.maxDistance;
+    sound.priority = EffectivePriority(basePriority);
+    AudioSource& source = ZELK_AudioSource::NewAudioSource(Host(), std::move(sound));
     source.Host().SetLocalPosition(place.localPosition);
     return source;
+}
+
+AudioSource& ZELK_Audio::NewLoop(Placement place, ZELK_AudioCategory category, const std::string& name, const Clip& clip, bool playNow,
+                                 int basePriority) {
+    return NewVoice(place, category, basePriority, {.name = name, .clip = clip, .volume = 0, .loop = true, .playNow = playNow});
 }
 
 AudioSource& ZELK_Audio::NewReusableVoice(Placement place, ZELK_AudioCategory category, const std::string& name, const Clip& clip,
                                           float volume, int basePriority) {
-    AudioSource& source = ZELK_AudioSource::NewAudioSource(
-        GroupFor(category), Host(), name, place.minDistance, place.maxDistance, volume, clip,
-        /*loop=*/false, /*playNow=*/false, /*destroyAfterFinished=*/false, EffectivePriority(basePriority));
-    source.Host().SetLocalPosition(place.localPosition);
-    return source;
+    return NewVoice(place, category, basePriority, {.name = name, .clip = clip, .volume = volume});
 }
 
 AudioSource& ZELK_Audio::NewSelfDestroyingVoice(Placement place, ZELK_AudioCategory category, const std::string& name, const Clip& clip,
                                                 float volume) {
-    AudioSource& source = ZELK_AudioSource::NewAudioSource(
-        GroupFor(category), Host(), name, place.minDistance, place.maxDistance, volume, clip,
-        /*loop=*/false, /*playNow=*/true, /*destroyAfterFinished=*/true, EffectivePriority(defaultPriority));
-    source.Host().SetLocalPosition(place.localPosition);
-    return source;
+    return NewVoice(place, category, defaultPriority,
+                    {.name = name, .clip = clip, .volume = volume, .playNow = true, .destroyAfterFinished = true});
 }
 
 // Authoring

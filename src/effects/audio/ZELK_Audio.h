@@ -9,6 +9,7 @@
 
 #include "effects/audio/ZELK_AudioCategory.h"
 #include "effects/audio/ZELK_AudioSounds.h"
+#include "effects/audio/ZELK_AudioSource.h"
 #include "vehicle/base/ZELK_Component.h"
 
 namespace engine {
@@ -132,6 +133,7 @@ private:
     void CacheClipNames();
     void CollectSources();
     void ZELK_Events_OnVehicleChangedToVehicle(ZELK_CarController* player);
+    engine::AudioSource& NewVoice(const Placement& place, ZELK_AudioCategory category, int basePriority, ZELK_AudioSource::Sound sound);
     engine::AudioSource& NewLoop(Placement place, ZELK_AudioCategory category, const std::string& name, const Clip& clip, bool playNow,
                                  int basePriority = PeripheralPriority);
     engine::AudioSource& NewReusableVoice(Placement place, ZELK_AudioCategory category, const std::string& name, const Clip& clip,

@@ -40,24 +40,37 @@ SceneObject& NewSourceObject(SceneObject& go, std::string name) {
 
 }
 
+AudioSource& ZELK_AudioSource::NewAudioSource(SceneObject& go, Sound sound) {
+    SceneObject& object = NewSourceObject(go, std::move(sound.name));
+    auto& source = object.Add<AudioSource>();
+    source.group = std::move(sound.group);
+    SetDistances(source, sound.minDistance, sound.maxDistance);
+    source.volume = sound.volume;
+    source.SetClip(std::move(sound.clip));
+    source.loop = sound.loop;
+    source.dopplerLevel = kDopplerLevel;
+    source.priority = std::clamp(sound.priority, 0, kLowestPriority);
+    source.playOnEnable = sound.playNow;
+    if (sound.playNow) source.Play();
+
+    if (sound.destroyAfterFinished && source.Clip()) object.Add<ZELK_AudioSourceAutoDestroy>();
+    else if (sound.destroyAfterFinished) World::Destroy(&object);
+    return source;
+}
+
 AudioSource& ZELK_AudioSource::NewAudioSource(std::shared_ptr<AudioGroup> audioMixer, SceneObject& go, std::string audioName,
                                               float minDistance, float maxDistance, float volume, std::shared_ptr<AudioClip> audioClip,
                                               bool loop, bool playNow, bool destroyAfterFinished, int priority) {
-    SceneObject& object = NewSourceObject(go, std::move(audioName));
-    auto& source = object.Add<AudioSource>();
-    source.group = std::move(audioMixer);
-    SetDistances(source, minDistance, maxDistance);
-    source.volume = volume;
-    source.SetClip(std::move(audioClip));
-    source.loop = loop;
-    source.dopplerLevel = kDopplerLevel;
-    source.priority = std::clamp(priority, 0, kLowestPriority);
-    source.playOnEnable = playNow;
-    if (playNow) source.Play();
-
-    if (destroyAfterFinished && source.Clip()) object.Add<ZELK_AudioSourceAutoDestroy>();
-    else if (destroyAfterFinished) World::Destroy(&object);
-    return source;
+    return NewAudioSource(go, {.name = std::move(audioName),
+                               .clip = std::move(audioClip),
+                               .group = std::move(audioMixer),
+                               .minDistance = minDistance,
+                               .maxDistance = maxDistance,
+                               .volume = volume,
+                               .loop = loop,
+                               .playNow = playNow,
+                               .destroyAfterFinished = destroyAfterFinished,
+                               .priority = priority});
 }
 
 AudioSource& ZELK_AudioSource::NewAudioSource(SceneObject& go, std::string audioName, float minDistance, float maxDistance, float volume,

@@ -15,8 +15,20 @@ class ZELK_AudioSource {
 public:
     static constexpr int kLowestPriority = 256;  // 0 is the most important
 
-    // A source on a new object below the child "All Audio Sources" of `go`. Distances in m, both 0: heard the same everywhere.
-    // Volume 0..1. Without a mixer group it plays straight to the listener.
+    struct Sound {
+        std::string name;
+        std::shared_ptr<engine::AudioClip> clip;
+        std::shared_ptr<engine::AudioGroup> group;  // none: it plays straight to the listener
+        float minDistance = 0, maxDistance = 0;     // m; both 0: heard the same everywhere
+        float volume = 1;                           // 0..1
+        bool loop = false, playNow = false, destroyAfterFinished = false;
+        int priority = 128;
+    };
+
+    // A source on a new object below the child "All Audio Sources" of `go`
+    static engine::AudioSource& NewAudioSource(engine::SceneObject& go, Sound sound);
+
+    // The same for hosts
     static engine::AudioSource& NewAudioSource(std::shared_ptr<engine::AudioGroup> audioMixer, engine::SceneObject& go,
                                                std::string audioName, float minDistance, float maxDistance, float volume,
                                                std::shared_ptr<engine::AudioClip> audioClip, bool loop, bool playNow,

@@ -47,7 +47,7 @@ constexpr int kMargin = 200;  // samples, more than the mixer delays a sound
 std::vector<float> Heard(const ZELK_Audio::Clip& clip, bool loop) {
     TestWorld world;
     engine::Audio::Start(false, clip->sampleRate);
-    ZELK_AudioSource::NewAudioSource(engine::World::Create("Speaker"), clip->name, 0, 0, 1, clip, loop, true, false);
+    ZELK_AudioSource::NewAudioSource(engine::World::Create("Speaker"), {.name = clip->name, .clip = clip, .loop = loop, .playNow = true});
     std::vector<float> samples;
     while (std::ssize(samples) < clip->sampleCount + kMargin) {
         world.Run(1);
