@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <numeric>
 #include <utility>
 
@@ -99,6 +100,7 @@ void ZELK_DeformationIsland::Dispose() {
 void ZELK_DeformationIsland::RestInPlace() { particlePreviousPositions = particleAnchors = particleBuildPositions = particlePositions; }
 
 void ZELK_DeformationIsland::TakeRestLengthsFrom(Vertices particles) {
+    assert(std::ssize(particles) == particleCount);
     for (int j = 0; j < constraintCount; ++j)
         constraintRestLengths[j] = glm::distance(particles[constraintPairs[j].particleA], particles[constraintPairs[j].particleB]);
 }

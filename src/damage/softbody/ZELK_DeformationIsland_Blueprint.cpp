@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <cmath>
 #include <numeric>
 #include <utility>
@@ -232,6 +233,19 @@ void SortConstraintsByColor(std::span<const Constraint> constraints, IslandBluep
     }
 }
 
+// What solving four constraints at a time counts on.
+[[maybe_unused]] bool BatchesShareNoParticle(const IslandBlueprint& blueprint) {
+    std::vector<int> lastBatch(blueprint.particleCount, kNone);
+    int next = 0;
+    for (int batch = 0; batch < blueprint.batchCount; ++batch) {
+        if (blueprint.batchStarts[batch] != next || blueprint.batchStretchCounts[batch] > blueprint.batchCounts[batch]) return false;
+        for (const int end = next + blueprint.batchCounts[batch]; next < end; ++next)
+            for (const int particle : {blueprint.sortedPairs[next].particleA, blueprint.sortedPairs[next].particleB})
+                if (std::exchange(lastBatch.at(particle), batch) == batch) return false;
+    }
+    return next == blueprint.constraintCount;
+}
+
 int FloorToCell(float value, float inverseCellSize) {
     constexpr double kFarthest = 1e9;
     const double cell = static_cast<double>(value) * inverseCellSize;
@@ -245,6 +259,7 @@ CellKey CellKey::Of(Vector3 point, float inverseCellSize) {
 }
 
 std::vector<Vector3> ZELK_DeformationIsland::AccumulateCentroids(Vertices vertices, std::span<const int> particleOf, int particles) {
+    assert(particleOf.size() == vertices.size());
     std::vector<Vector3> centroids(particles);
     std::vector<int> counts(particles);
     for (std::size_t vertex = 0; vertex < vertices.size(); ++vertex) {
@@ -280,5 +295,6 @@ std::optional<IslandBlueprint> ZELK_DeformationIsland::BuildBlueprint(const Mesh
     blueprint.constraintCount = static_cast<int>(constraints.size());
     blueprint.batchCount = ColorConstraints(constraints, particles.count);
     SortConstraintsByColor(constraints, blueprint);
+    assert(BatchesShareNoParticle(blueprint));
     return blueprint;
 }

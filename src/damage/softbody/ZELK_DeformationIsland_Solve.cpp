@@ -54,6 +54,7 @@ void ProjectAnchors(const Job& job) {
 
 // Constraints first..last - 1, which must be of one batch.
 void ProjectDistanceConstraints(const Job& job, int first, int last, float alpha) {
+    assert(0 <= first && first <= last && last <= job.constraintCount);
     Vector3* const positions = job.positions.data();
     const ConstraintPair* const pairs = job.pairs.data();
     const float* const restLengths = job.restLengths.data();
@@ -146,7 +147,8 @@ float MeasurePeakSpeedAndRecover(const Job& job) {
 }
 
 void ZELK_DeformationIsland::IslandStepJob::Execute() const {
-    assert(std::ssize(positions) == particleCount && std::ssize(anchors) == particleCount && std::ssize(anchorLambdas) >= particleCount);
+    assert(std::ssize(positions) == particleCount && std::ssize(anchors) == particleCount && std::ssize(anchorLambdas) == particleCount);
+    assert(std::ssize(previousPositions) == particleCount && std::ssize(authored) == particleCount);
     assert(std::ssize(pairs) >= constraintCount && restLengths.size() == pairs.size() && constraintLambdas.size() == pairs.size());
     for (int substep = 0; substep < substeps; ++substep) {
         Integrate(*this);
@@ -163,6 +165,8 @@ void ZELK_DeformationIsland::IslandStepJob::Execute() const {
 }
 
 void ZELK_DeformationIsland::IslandWriteBackJob::Execute() const {
+    assert(vertexParticles.size() == output.size() && vertexBuildPositions.size() == output.size());
+    assert(buildPositions.size() == positions.size());
     for (std::size_t vertex = 0; vertex < output.size(); ++vertex) {
         const int particle = vertexParticles[vertex];
         output[vertex] = (positions[particle] - buildPositions[particle]) + vertexBuildPositions[vertex];
