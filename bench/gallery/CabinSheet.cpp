@@ -35,7 +35,7 @@ void DriversViews() {
         studio.RunSeconds(1);
         sheet.Add(studio, ZELK_DemoVehicles::GetDisplayName(car.Host().name));
     };
-    for (int vehicle = content::kSedan; vehicle <= content::kPolice; ++vehicle)
+    for (int vehicle = content::kSedan; vehicle < std::ssize(content::kVehicles); ++vehicle)
         shoot(static_cast<content::Vehicle>(vehicle), content::DayNight::kAfternoon);
     shoot(content::kSedan, content::DayNight::kDusk);
     for (const content::Vehicle vehicle : {content::kSedan, content::kMinibus}) shoot(vehicle, content::DayNight::kNight);

@@ -91,7 +91,7 @@ void AddRows(gallery::Sheet& sheet, content::Vehicle vehicle) {
 
 const gallery::Entry entry{"damage", [] {
                                gallery::Sheet sheet("damage", 4);
-                               for (int vehicle = content::kSedan; vehicle <= content::kPolice; ++vehicle)
+                               for (int vehicle = content::kSedan; vehicle < std::ssize(content::kVehicles); ++vehicle)
                                    AddRows(sheet, static_cast<content::Vehicle>(vehicle));
                            }};
 

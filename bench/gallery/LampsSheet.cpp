@@ -44,7 +44,7 @@ const gallery::Entry entry{
     "lamps", [] {
         constexpr int kFromBehind = 5;
         gallery::Sheet sheet("lamps", std::size(kShots), 300, 220);
-        for (int vehicle = content::kSedan; vehicle <= content::kPolice; ++vehicle) {
+        for (int vehicle = content::kSedan; vehicle < std::ssize(content::kVehicles); ++vehicle) {
             gallery::Studio studio;
             ZELK_TimeOfDay::Instance()->SetHour(content::DayNight::kDusk);
             ZELK_CarController& car = studio.AddVehicle(static_cast<content::Vehicle>(vehicle));

@@ -12,7 +12,7 @@ namespace {
 const gallery::Entry entry{
     "vehicles", [] {
         gallery::Sheet sheet("vehicles", 4, 640, 360);
-        for (int vehicle = content::kSedan; vehicle <= content::kPolice; ++vehicle) {
+        for (int vehicle = content::kSedan; vehicle < std::ssize(content::kVehicles); ++vehicle) {
             gallery::Studio studio;
             SceneObject& car = studio.AddVehicle(static_cast<content::Vehicle>(vehicle), {20, 0, 20}, {-1, 0, -0.4f}).Host();
             studio.RunSeconds(1);

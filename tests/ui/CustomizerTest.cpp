@@ -307,7 +307,7 @@ TEST(Customizer, EveryVehicleRestsAndDrivesWhateverIsFitted) {
     constexpr int kSets = 3, kSetups = kSets + 6 * std::size(sliders);
     const bool all = std::getenv("ZELK_ALL_SETUPS");
     TestWorld world;
-    for (int vehicle = kSedan; vehicle <= kPolice; ++vehicle)
+    for (int vehicle = kSedan; vehicle < std::ssize(kVehicles); ++vehicle)
         for (int setup = all ? 0 : vehicle; setup < kSetups; setup += all ? 1 : 12) {
             SCOPED_TRACE("vehicle " + std::to_string(vehicle) + ", set-up " + std::to_string(setup));
             Customized fitted(static_cast<Vehicle>(vehicle));

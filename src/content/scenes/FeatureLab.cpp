@@ -116,7 +116,7 @@ void AddVehicleBar(SceneObject& scene, ZELK_FeatureLabUI& ui, SceneObject& start
     auto& selector = scene.AddChild("Vehicle Selector").Add<ZELK_FeatureLabVehicleSelector>();
     selector.vehiclePrefabs = ZELK_DemoVehicles::Instance()->vehicles;
     selector.vehiclePrefabs[kSedan] = &LabCar();
-    selector.displayNames = {"Lab car", "Minibus", "Coupe", "4x4", "Truck", "Police"};
+    for (const VehicleModel& model : kVehicles) selector.displayNames.emplace_back(model.nameInLab);
     selector.spawnPoint = &start;
     selector.ui = &ui;
 }

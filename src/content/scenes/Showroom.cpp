@@ -47,7 +47,7 @@ public:
         ZELK_CarController& car = *selection->spawnedVehicles[shown];
         name->Set(ZELK_DemoVehicles::GetDisplayName(car.Host().name));
         facts->Set(ToText(car.Rigid()->mass, "N0") + " kg  ·  " + ToText(car.Engine()->maximumTorqueAsNM, "N0") + " N m");
-        camera->distance = shown == kRecoveryTruck ? 14 : shown == kMinibus ? 10.5f : 8.5f;
+        camera->distance = kVehicles[shown].showroomDistance;
     }
 
 private:
@@ -145,7 +145,7 @@ SceneObject& content::AddPodium(SceneObject& scene, Vector3 ground) {
 }
 
 Vehicle content::ChosenVehicle() {
-    return static_cast<Vehicle>(std::clamp<int>(Preferences::Int(Selection::kSelectionKey), kSedan, kPolice));
+    return static_cast<Vehicle>(std::clamp<int>(Preferences::Int(Selection::kSelectionKey), 0, std::size(kVehicles) - 1));
 }
 
 void content::AddShowroomCard() {

@@ -407,8 +407,7 @@ ZELK_CarController& content::LabCar() {
 
 void content::AddVehicles() {
     engine::Assets::Add<ZELK_DemoVehicles>("ZELK_DemoVehicles", [](ZELK_DemoVehicles& asset) {
-        for (const VehicleSpec& spec : {Sedan(), Minibus(), Coupe(), OffRoader(), RecoveryTruck(), Police()})
-            asset.vehicles.push_back(&BuildVehicle(spec));
+        for (const VehicleModel& model : kVehicles) asset.vehicles.push_back(&BuildVehicle(model.spec()));
     });
     engine::Assets::Add<ZELK_PrototypeContent>(
         "ZELK_PrototypeContent", [](ZELK_PrototypeContent& asset) { asset.vehicles = {ZELK_DemoVehicles::Instance()->vehicles.front()}; });

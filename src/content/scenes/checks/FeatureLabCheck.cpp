@@ -37,7 +37,7 @@ void HandIn(const std::string& reportPath, Verdicts& verdicts) {
 Routine RunOnEachVehicle(Verdicts& verdicts) {
     constexpr double kSettleTime = 1;  // s in which a vehicle becomes the player's and builds its soft body
     const Ref<ZELK_FeatureLabSelfTest> test = World::Find<ZELK_FeatureLabSelfTest>();
-    for (int vehicle = kSedan; vehicle <= kPolice; ++vehicle) {
+    for (int vehicle = kSedan; vehicle < std::ssize(kVehicles); ++vehicle) {
         const Ref<SceneObject> car = &SceneKit::AddVehicle(test->Host().Root(), static_cast<Vehicle>(vehicle), {}, kForward).Host();
         co_await Seconds(kSettleTime);
         const std::string reportBefore = test->LastReportPath();
