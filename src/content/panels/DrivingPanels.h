@@ -1,13 +1,10 @@
 // The parts of the driving canvas, in the order in which they are built.
 #pragma once
 
-#include <memory>
-
 namespace engine {
 class SceneObject;
 }
 class ZELK_UI_ModernDashboard;
-struct ZELK_UI_Theme;
 
 namespace content {
 
@@ -27,7 +24,7 @@ void AddReplayPanel(ZELK_UI_ModernDashboard& dashboard);
 void AddWorkshop(ZELK_UI_ModernDashboard& dashboard);  // in content/workshop
 void AddMessages(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
 
-std::shared_ptr<const ZELK_UI_Theme> IceTheme();
-engine::SceneObject& BuildTelemetry();  // a template with a canvas of its own
+void AddThemes(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& row);  // of the settings, to choose one
+engine::SceneObject& BuildTelemetry();                                         // a template with a canvas of its own
 
 }

@@ -37,7 +37,7 @@ SceneObject& AddSelector(SceneObject& hud) {
     auto& slider = plate.Add<Slider>();
     slider.navigation = Control::Navigation::None;
     slider.wholeNumbers = true;
-    slider.handle = &Pin(Plate(track, "Handle", {Vector3(kAccent) * 0.8f, 1}), kMiddle, Vector2{kControl - 10});
+    slider.handle = &Pin(Plate(track, "Handle", {Vector3(kAccent), 0.8f}), kMiddle, Vector2{kControl - 10});
     slider.SetRange(0, 3);
     SceneObject& letters = Row(plate, "Gears", 0);
     for (const std::string_view gear : kGears) Grow(Label(letters, gear, kHeading.Centred()).Host());

@@ -4,7 +4,7 @@
 #include "content/panels/PanelKit.h"
 #include "engine/core/Screen.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
-#include "ui/hud/ZELK_UI_Theme.h"
+#include "ui/hud/ZELK_UI_ThemeApplier.h"
 
 using namespace engine;
 using namespace content;
@@ -38,7 +38,7 @@ struct Polar {
     float Arc(float inner, float outer, float beyond = 0) const {
         return std::max(Band(inner, outer), glm::radians(std::abs(degrees) - Dashboard::arcSweep / 2) * radius - beyond);
     }
-    float Marks(int count, float inner, float outer, float half) const {
+    float Segments(int count, float inner, float outer, float half) const {
         const float apart = Dashboard::arcSweep / static_cast<float>(count);
         return std::max(Arc(inner, outer, half), glm::radians(std::abs(degrees - apart * std::nearbyint(degrees / apart))) * radius - half);
     }
@@ -49,14 +49,13 @@ struct DialArt {
 };
 
 DialArt DrawDials(Color accent, Color peak, Color face, bool segmented) {
-    const auto arc = [segmented](const Polar& at) { return segmented ? at.Marks(40, 0.84f, 0.95f, 0.034f) : at.Arc(0.87f, 0.95f); };
+    const auto arc = [segmented](const Polar& at) { return segmented ? at.Segments(40, 0.84f, 0.95f, 0.034f) : at.Arc(0.87f, 0.95f); };
     const auto draw = [](auto texel) { return drawing::Draw(kDialPixels, [&](Vector2 place) { return texel(Polar(place)); }); };
     return {.radialFace = draw([&](const Polar& at) { return Over(Over({}, face, at.radius - 1), kTrack, arc(at)); }),
             .arc = draw([&](const Polar& at) { return Over({}, Mix(accent, peak, Fraction(0.55f, 0.9f, at.Share())), arc(at)); }),
             .analogFace = draw([&](const Polar& at) {
                 Texel texel = Over({}, {Vector3(face) * (0.5f + 1.5f * at.radius), 0.94f}, at.radius - 1);
                 texel = Over(texel, Mix(kMuted, kRaised, std::abs(at.degrees) / 180), at.Band(0.965f, 1));
-                texel = Over(texel, at.Share() > 0.84f ? peak : kInk, at.Marks(48, 0.85f, 0.93f, 0.007f));
                 return Over(texel, accent, at.Band(0.5f, 0.512f));
             })};
 }
@@ -65,6 +64,37 @@ const DialArt& Dials() {
     static const DialArt art = DrawDials(kAccent, kNeedle, kGlass, false);
     return art;
 }
+
+// The marks of a dial, five to each number that the vehicle's scale has. The numbers are its neighbours, "Tick_0" and on.
+class DialMarks : public Drawable {
+protected:
+    bool Outdated() const override { return shownDivisions != Divisions(); }
+
+    void OnBuild(Quads& quads) override {
+        constexpr int kBetweenNumbers = 5;
+        constexpr float kRedFrom = 0.84f;  // share of the scale
+        shownDivisions = Divisions();
+        const int count = kBetweenNumbers * shownDivisions;
+        const float radius = Host().Get<Element>()->Size().x / 2;
+        for (int i = 0; i <= count; ++i) {
+            const bool atNumber = i % kBetweenNumbers == 0;
+            const float share = static_cast<float>(i) / static_cast<float>(count);
+            const float angle = glm::radians((share - 0.5f) * Dashboard::arcSweep);
+            const Vector2 out = radius * Vector2{std::sin(angle), std::cos(angle)};
+            const Vector2 from = (atNumber ? 0.85f : 0.88f) * out, to = 0.93f * out;
+            const Vector2 side = (atNumber ? 0.011f : 0.006f) * Vector2{out.y, -out.x};
+            quads.Add(from - side, from + side, to + side, to - side, share > kRedFrom ? kNeedle : color);
+        }
+    }
+
+private:
+    int Divisions() const {
+        const auto isNumber = [](const SceneObject* object) { return object->Active() && object->name.starts_with("Tick_"); };
+        return std::max(static_cast<int>(std::ranges::count_if(Host().Parent()->Children(), isNumber)) - 1, 1);
+    }
+
+    int shownDivisions = 0;
+};
 
 // Gauges
 
@@ -98,6 +128,9 @@ void AddCluster(Dashboard& dashboard, SceneObject& cluster, float size) {
     dashboard.needlePivot = &AddScaleAndNeedle(radial, size / 2, {0.8f, 0.99f}, kInk);
 
     SceneObject& analog = Picture(cluster, "Analog", Dials().analogFace).Host();
+    DialMarks& marks = Group(analog, "Marks").Add<DialMarks>();
+    marks.catchesPointer = false;
+    marks.color = kInk;
     dashboard.analogNeedlePivot = &AddScaleAndNeedle(analog, size / 2, {0.5f, 0.94f}, kNeedle);
 
     SceneObject& digital = Plate(cluster, "Digital");
@@ -209,8 +242,28 @@ void content::AddInstruments(Dashboard& dashboard, SceneObject& hud) {
     AddStatus(dashboard, dashboard.vehicleStatusPanel->Host());
 }
 
+namespace {
+
+// A theme exchanges pictures. What is only coloured follows it here.
+class Accent : public Component {
+public:
+    Ref<ZELK_UI_ThemeApplier> themes;
+
+    void OnLateFrame() override {
+        const Vector3 accent(themes->activeTheme == 0 ? kAccent : kIce), before = std::exchange(shown, accent);
+        if (accent == before) return;
+        const auto recolor = [&](Drawable& part) {
+            if (Vector3(part.color) == before) part.color = {accent, part.color.a};
+        };
+        Host().Each<Drawable>(recolor, Inactive::Include);
+    }
+
+private:
+    Vector3 shown{kAccent};
+};
+
 // Cut corners, and dials in cold blue with an arc of segments.
-std::shared_ptr<const ZELK_UI_Theme> content::IceTheme() {
+std::shared_ptr<const ZELK_UI_Theme> IceTheme() {
     static const auto theme = [] {
         const DialArt ice = DrawDials(kIce, kInk, {0.02f, 0.07f, 0.14f, 0.85f}, true);
         const auto bevel = drawing::DrawShape(64, [](Vector2 place) { return (std::abs(place.x) + std::abs(place.y) - 1.02f) * 0.707f; });
@@ -221,4 +274,14 @@ std::shared_ptr<const ZELK_UI_Theme> content::IceTheme() {
                                                                     {Dials().analogFace, ice.analogFace}}});
     }();
     return theme;
+}
+
+}
+
+void content::AddThemes(Dashboard& dashboard, SceneObject& row) {
+    auto& themes = dashboard.Host().Add<ZELK_UI_ThemeApplier>();
+    themes.themes = {IceTheme()};
+    themes.themeDropdown = &AddDropdown(row, {"Amber", "Ice"}, "Theme");
+    themes.themeDropdown->changed.Wire(themes, &ZELK_UI_ThemeApplier::SetTheme);
+    dashboard.hudRoots.front()->Add<Accent>().themes = &themes;
 }

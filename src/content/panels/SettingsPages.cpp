@@ -8,7 +8,6 @@
 #include "ui/hud/ZELK_UI_DashboardButton.h"
 #include "ui/hud/ZELK_UI_DriverCamera.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
-#include "ui/hud/ZELK_UI_ThemeApplier.h"
 #include "ui/settings/ZELK_UI_SettingsControls.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
 #include "vehicle/settings/ZELK_Settings.h"
@@ -80,11 +79,7 @@ void AddDisplayPage(Dashboard& dashboard) {
     AddSection(page, "Instruments");
     dashboard.gaugeStyleDropdown = &AddDropdown(AddRow(page, "Gauge"), {"Radial", "Analogue", "Digital", "Minimal", "Compact"}, "Gauge");
     dashboard.gaugeStyleDropdown->changed.Wire(dashboard, &Dashboard::SetGaugeStyle);
-
-    auto& themes = dashboard.Host().Add<ZELK_UI_ThemeApplier>();
-    themes.themes = {IceTheme()};
-    themes.themeDropdown = &AddDropdown(AddRow(page, "Theme"), {"Amber", "Ice"}, "Theme");
-    themes.themeDropdown->changed.Wire(themes, &ZELK_UI_ThemeApplier::SetTheme);
+    AddThemes(dashboard, AddRow(page, "Theme"));
 
     Toggle& telemetry = AddToggle(AddRow(page, "Telemetry"), "", "Telemetry");
     telemetry.changed.Wire(telemetry.Host().Add<TelemetrySwitch>(), &TelemetrySwitch::Show);
