@@ -35,18 +35,22 @@ SceneObject& AddZone(SceneObject& scene, std::string name, Vector3 ground, Vecto
 }
 
 // Leaves the course in the bay's frame.
-void BuildCanopy(Course& course, Vector3 ground, Vector3 forward, std::string_view words, Color color) {
-    constexpr float kRoof = 0.9f;  // m thick
-    for (const Vector3& way : {forward, -forward}) course.At(ground - way * (kRoom.z / 2), way).Gate(kRoom.x, kRoom.y, words, color);
-    course.At(ground, forward).Block(kUp * (kRoom.y + kRoof / 2 + 0.1f), {kRoom.x + 0.7f, kRoof, kRoom.z}, color);
-    course.Field({kRoom.x - 1, kRoom.z}, color).HazardEdges({kRoom.x, kRoom.z});
+void BuildBay(Course& course, Vector3 ground, Vector3 forward, std::string_view words, Color color, Vector3 room = kRoom) {
+    for (const Vector3& way : {forward, -forward}) course.At(ground - way * (room.z / 2), way).Gate(room.x, room.y, words, color);
+    course.At(ground, forward).Field({room.x - 1, room.z}, color).HazardEdges({room.x, room.z});
+}
+
+void AddRoof(Course& course, Color color) {
+    constexpr float kThick = 0.9f;  // m
+    course.Block(kUp * (kRoom.y + kThick / 2 + 0.1f), {kRoom.x + 0.7f, kThick, kRoom.z}, color);
 }
 
 }
 
 SceneObject& content::AddRepairBay(SceneObject& scene, Vector3 ground, Vector3 forward) {
     Course course(scene);
-    BuildCanopy(course, ground, forward, "Repair", Course::kGreen);
+    BuildBay(course, ground, forward, "Repair", Course::kGreen);
+    AddRoof(course, Course::kGreen);
     course.Field({3.2f, 1}, Course::kWhite, {}, 2).Field({1, 3.2f}, Course::kWhite, {}, 2).Finish();
     SceneObject& zone = AddZone(scene, "Repair Bay", ground, forward, kBayZone);
     zone.Add<ZELK_RepairStation>();
@@ -55,7 +59,8 @@ SceneObject& content::AddRepairBay(SceneObject& scene, Vector3 ground, Vector3 f
 
 void content::AddFillingStation(SceneObject& scene, Vector3 ground, Vector3 forward) {
     Course course(scene);
-    BuildCanopy(course, ground, forward, "Fuel", Course::kRed);
+    BuildBay(course, ground, forward, "Fuel", Course::kRed);
+    AddRoof(course, Course::kRed);
     course.Words("Stop", 1);
     for (const float side : {-1.0f, 1.0f}) {
         const float x = side * (kRoom.x / 2 + 0.5f);
@@ -71,8 +76,9 @@ void content::AddFillingStation(SceneObject& scene, Vector3 ground, Vector3 forw
 }
 
 void content::AddWorkshopBay(SceneObject& scene, Vector3 ground, Vector3 forward) {
+    constexpr Vector3 kOpen{12, kRoom.y, 17};  // m; the camera goes round a car without meeting a post, and paint is seen by daylight
     Course course(scene);
-    BuildCanopy(course, ground, forward, "Workshop", Course::kBlue);
+    BuildBay(course, ground, forward, "Workshop", Course::kBlue, kOpen);
     course.Words("Stop", 1).Finish();
     AddZone(scene, "Workshop Bay", ground, forward, kBayZone).Add<ZELK_CustomizationStation>();
 }

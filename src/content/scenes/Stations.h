@@ -11,7 +11,7 @@ class SceneObject;
 
 namespace content {
 
-// Painted bays under a canopy
+// Painted bays
 engine::SceneObject& AddRepairBay(engine::SceneObject& scene, engine::Vector3 ground, engine::Vector3 forward);
 void AddFillingStation(engine::SceneObject& scene, engine::Vector3 ground, engine::Vector3 forward);
 void AddWorkshopBay(engine::SceneObject& scene, engine::Vector3 ground, engine::Vector3 forward);  // opens the customization

@@ -13,8 +13,6 @@
 using namespace engine;
 using content::WorkshopView;
 
-constexpr float kFieldOfView = 49;  // degrees that hold a vehicle from the side
-
 void WorkshopView::TurnTo(Vector2 angles) {
     goal = angles;
     turning = true;
@@ -26,6 +24,7 @@ void WorkshopView::OnLateFrame() {
     ZELK_Camera* const playerCamera = ZELKSceneManager().activePlayerCamera.get();
     if (playerCamera && playerCamera->ActiveAndEnabled() && playerCamera->cameraTarget.playerVehicle) {
         if (!rig) TakeOver(*playerCamera);
+        rig->TPSMinimumFOV = FittingAngle();
         if (turning) Turn();
         turned = rig->actualCamera;
     } else if (Camera* camera = Camera::Main(); camera && camera->Host().Parent() && camera->Host().Parent()->Get<ZELK_ShowroomCamera>()) {
@@ -37,7 +36,7 @@ void WorkshopView::OnLateFrame() {
 void WorkshopView::TakeOver(ZELK_Camera& playerCamera) {
     rig = &playerCamera;
     modeBefore = rig->cameraMode;
-    angleBefore = std::exchange(rig->TPSMinimumFOV, kFieldOfView);
+    angleBefore = rig->TPSMinimumFOV;
     now = {ToEuler(rig->Host().Rotation()).y - ToEuler(rig->GetPlayerRotation()).y, goal.y};
 }
 
@@ -49,10 +48,21 @@ void WorkshopView::Turn() {
     rig->ApplyActivityOpeningOrbit(rig->cameraTarget.playerVehicle.get(), now);
 }
 
-void WorkshopView::LookPastPanel(const Camera& camera) const {
+float WorkshopView::FreeWidth() const {
     const Element& plate = *panel->Get<Element>();
-    const float covered = static_cast<float>(Screen::width) - plate.ToScreen({plate.Area().x, 0}).x;  // pixels
-    const float tangent = std::tan(glm::radians(camera.fieldOfView) / 2) * covered / static_cast<float>(std::max(Screen::height, 1));
+    return plate.ToScreen({plate.Area().x, 0}).x / static_cast<float>(std::max(Screen::height, 1));
+}
+
+// Holds a vehicle from the side, also on a screen of 4:3.
+float WorkshopView::FittingAngle() const {
+    constexpr float kUsual = 49, kNeeded = 1.1f;  // degrees, and the free width that they need
+    const float narrower = std::max(kNeeded / std::max(FreeWidth(), 0.1f), 1.0f);
+    return 2 * glm::degrees(std::atan(std::tan(glm::radians(kUsual) / 2) * narrower));
+}
+
+void WorkshopView::LookPastPanel(const Camera& camera) const {
+    const float covered = static_cast<float>(Screen::width) / static_cast<float>(std::max(Screen::height, 1)) - FreeWidth();
+    const float tangent = std::tan(glm::radians(camera.fieldOfView) / 2) * covered;
     camera.Host().SetRotation(TurnAbout(kUp, glm::degrees(std::atan(tangent))) * camera.Host().Parent()->Rotation());
 }
 

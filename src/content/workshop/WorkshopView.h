@@ -22,6 +22,8 @@ public:
 private:
     void TakeOver(ZELK_Camera& playerCamera);
     void Turn();
+    float FreeWidth() const;     // of the screen beside the panel, in heights of the screen
+    float FittingAngle() const;  // degrees
     void LookPastPanel(const engine::Camera& camera) const;
 
     engine::Ref<ZELK_Camera> rig;

@@ -77,12 +77,20 @@ void ZELK_UI_CustomizationSlider::OnSlider() {
 
 // Colours
 
+// Unpainted, it has the colour that it came with.
+const Color* Picker::PaintOf(ZELK_Customizer& customizer) {
+    const ZELK_VehicleUpgrade_PaintManager* const manager = customizer.PaintManager();
+    if (!manager) return nullptr;
+    const bool stock = !customizer.GetLoadout().IsPainted() && !manager->defaultColors.empty() && manager->defaultColors.front();
+    return stock ? &*manager->defaultColors.front() : &customizer.GetLoadout().paint;
+}
+
 Color Picker::Mixed() const { return {redSlider->Value(), greenSlider->Value(), blueSlider->Value(), 1}; }
 
 const Color* Picker::VehicleColor() const {
     ZELK_Customizer* const customizer = ZELK_UI_Customizer::PlayerCustomizer();
     if (!customizer) return nullptr;
-    if (colorType == ColorType::Paint) return customizer->PaintManager() ? &customizer->GetLoadout().paint : nullptr;
+    if (colorType == ColorType::Paint) return PaintOf(*customizer);
     if (!customizer->CustomizationManager()) return nullptr;
     const Data& data = *customizer->CustomizationManager()->customizationData;
     return colorType == ColorType::WheelSmoke ? &data.wheelSmokeColor : &data.headlightColor;

@@ -79,5 +79,6 @@ private:
     bool HasSliders() const { return redSlider && greenSlider && blueSlider; }
     engine::Color Mixed() const;
     const engine::Color* VehicleColor() const;  // null: nothing has one
+    static const engine::Color* PaintOf(ZELK_Customizer& customizer);
     void Recolor(ZELK_Customizer& customizer) const;
 };
