@@ -20,10 +20,13 @@ constexpr float kWidth = 850, kInner = kWidth - 2 * kPadding, kLine = 21.5f, kGr
 class FitToDevice : public Component {
 public:
     std::vector<Ref<SceneObject>> details;
+    Ref<SceneObject> graph;
 
     void OnCreate() override {
+        constexpr float kLowGraph = 50;
         if (!Screen::mobile) return Host().SetLocalScale(Vector3{0.82f});
         for (const Ref<SceneObject>& block : details) block->SetActive(false);
+        Fix(*graph, {-1, kLowGraph});
         Pin(Host(), kUpperLeft, {kWidth, 0}, {kMargin, content::BelowHome()});
     }
 
@@ -52,7 +55,7 @@ void AddColumn(SceneObject& block, int column, int columns, std::initializer_lis
     for (ZELK_Telemetry::Label* label : labels) *label = &AddLine(block, column, columns, line++);
 }
 
-void AddGraph(SceneObject& plate) {
+SceneObject& AddGraph(SceneObject& plate) {
     struct Trace {
         const char* name;
         Channel channel;
@@ -75,6 +78,7 @@ void AddGraph(SceneObject& plate) {
         driver.bindings.push_back({trace.channel, index});
         AddLine(legend, index, 3, 0, trace.color).Set(trace.name);
     }
+    return object;
 }
 
 }
@@ -101,7 +105,8 @@ SceneObject& content::BuildTelemetry() {
     AddColumn(vehicle, 0, 3, {&t.physicalSpeed, &t.wheelSpeed, &t.ABS});
     AddColumn(vehicle, 1, 3, {&t.engineRPM, &t.finalTorque, &t.ESP});
     AddColumn(vehicle, 2, 3, {&t.gear, &t.controllable, &t.TCS});
-    plate.Add<FitToDevice>().details = {&wheels, &inputs};
-    AddGraph(plate);
+    auto& fit = plate.Add<FitToDevice>();
+    fit.details = {&wheels, &inputs};
+    fit.graph = &AddGraph(plate);
     return root;
 }
