@@ -65,7 +65,7 @@ public:
     static void SetBehavior(int behaviorIndex);
     static void SetBehavior(std::string_view behaviorName);
     static void ClearBehavior();
-    static int GetBehaviorIndexByName(std::string_view behaviorName);                            // in any case of letters; -1: none
+    static int GetBehaviorIndexByName(std::string_view behaviorName);                  // in any case of letters; -1: none
     static const ZELK_BehaviorType* GetBehaviorByName(std::string_view behaviorName);  // null: none
 
     // The scene. Without a vehicle, the player's is meant.

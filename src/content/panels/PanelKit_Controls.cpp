@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "content/panels/PanelKit.h"
-#include "engine/core/Screen.h"
 #include "engine/core/Strings.h"
 #include "engine/input/Input.h"
 #include "engine/ui/Hotkey.h"
@@ -69,7 +68,7 @@ float AddHint(SceneObject& button, Keys keys, Text* words, bool onAccent) {
     hint.pad = PadName(keys.pad);
     SceneObject& cap = Plate(button, "Key", onAccent ? Color{0, 0, 0, 0.55f} : Color{0.3f, 0.33f, 0.38f, 1}, 6);
     hint.cap = words ? &Pin(cap, kRight, Vector2{kCapHeight}, {kGap, 0}) : &Pin(cap, kBottom, {kCapHeight, 22}, {0, -14});
-    hint.name = &Label(cap, "", words || Screen::mobile ? kCapType : kCapType.Sized(15), "Name");
+    hint.name = &Label(cap, "", kCapType, "Name");
     hint.name->style.wrap = false;
     if (words) hint.words = &Element::On(words->Host());
     return std::max(CapWidth(*hint.name, hint.key), CapWidth(*hint.name, hint.pad)) + kCapPadding;

@@ -4,6 +4,7 @@
 #include "content/panels/PanelKit.h"
 #include "engine/core/Screen.h"
 #include "engine/core/World.h"
+#include "engine/ui/Canvas.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
 #include "ui/telemetry/ZELK_UIGraph.h"
 #include "ui/telemetry/ZELK_UIGraphDriver.h"
@@ -14,7 +15,7 @@ using Channel = ZELK_UIGraphDriver::DataChannel;
 
 namespace {
 
-constexpr float kWidth = 850, kInner = kWidth - 2 * kPadding, kLine = 21.5f, kGraphHeight = 90;
+constexpr float kWidth = 700, kInner = kWidth - 2 * kPadding, kLine = 21.5f, kGraphHeight = 90;
 
 // A desktop can read it smaller, and then sees the vehicle beside it. A phone only has room above the vehicle.
 class FitToDevice : public Component {
@@ -23,8 +24,9 @@ public:
     Ref<SceneObject> graph;
 
     void OnCreate() override {
-        constexpr float kLowGraph = 50;
-        if (!Screen::mobile) return Host().SetLocalScale(Vector3{0.82f});
+        constexpr float kLeastType = 12, kLowGraph = 50;  // pixels; units
+        if (!Screen::mobile)
+            return Host().SetLocalScale(Vector3{std::max(0.82f, kLeastType / kSmall.size / Host().FindAbove<Canvas>()->ScaleFactor())});
         for (const Ref<SceneObject>& block : details) block->SetActive(false);
         Fix(*graph, {-1, kLowGraph});
         Pin(Host(), kUpperLeft, {kWidth, 0}, {kMargin, content::BelowHome()});
