@@ -103,14 +103,14 @@ void AddAudioPage(Dashboard& dashboard) {
 }
 
 void AddControlsPage(Dashboard& dashboard) {
-    SceneObject& page =
-        AddPage(dashboard, "Controls", Sign::Gamepad, "On the screen, wheel, stick and tilt steer more finely than buttons.");
+    SceneObject& page = AddPage(dashboard, "Controls", Sign::Gamepad, "What is in use can be changed: keys and gamepad, or the screen.");
     AddSection(page, "Keys and gamepad");
     dashboard.rebindInputsButton = &AddButton(AddRow(page, "Bindings"), "Change", {.name = "Rebind"});
     dashboard.rebindInputsButton->clicked.Wire(*dashboard.rebindInputs, &SceneObject::SetActive, true);
 
     AddSection(page, "Touch");
     AddChoice(page, "Steering", {"Buttons", "Tilt", "Wheel", "Stick"}, &ZELK_UI_SetMobileController::SetMobileController);
+    AddHint(page, "Wheel, stick and tilt steer more finely than buttons.");
     auto& editor = *dashboard.Host().Get<ZELK_UI_MobileLayoutManager>();
     SceneObject& places = AddRow(page, "Places on the screen");
     dashboard.editControlsButton = &AddButton(places, "Move");
