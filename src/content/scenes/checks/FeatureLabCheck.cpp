@@ -52,11 +52,11 @@ Routine RunOnEachVehicle(Verdicts& verdicts) {
 }
 
 void content::AddFeatureLabCheck() {
-    constexpr int kVehicles = kPolice + 1, kEntries = 150;  // of the catalog, without its actions
+    constexpr int kEntries = 150;  // of the catalog, without its actions
     AddSelfCheck({.name = "CheckFeatureLab",
                   .build = &BuildScene,
                   .run = &RunOnEachVehicle,
-                  .checks = kVehicles * kEntries,
+                  .checks = static_cast<int>(std::size(kVehicles)) * kEntries,
                   .maySkip = {"phys-inertia-pitch", "phys-inertia-yaw", "phys-inertia-roll", "photo-capture", "photo-exit",
                               "recorder-record", "recorder-replay", "recorder-stop", "recorder-mode", "trailer-detach", "teleport-trailer",
                               "mobile-scheme", "replay-stop", "replay-resume"}});
