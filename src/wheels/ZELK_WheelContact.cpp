@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <cmath>
 
 #include "engine/math/Scalar.h"
@@ -151,6 +152,7 @@ float ZELK_WheelContact::PhiMax(const ZELK_ContactSettings& settings) {
 
 void ZELK_WheelContact::BuildSamples(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, LayerMask layers,
                                      std::span<SphereCast> samples) {
+    assert(std::ssize(samples) >= cache.sampleCount);
     const Vector3 start = frame.anchor + frame.axis * cache.startMargin;
     for (int i = 0; i < cache.sampleCount; ++i)
         samples[i] = {.origin = start + frame.forward * cache.fan[i].x - frame.axis * cache.fan[i].y,
@@ -164,6 +166,7 @@ bool ZELK_WheelContact::ValidateSamples(const ZELK_ContactSettings& settings, co
                                         const ZELK_ContactFrame& frame, std::span<const SphereCast> samples, std::span<const Hit> hits,
                                         std::span<ZELK_ValidatedSample> validated) {
     const int count = cache.sampleCount, centre = count / 2;
+    assert(std::ssize(samples) >= count && std::ssize(hits) >= count && std::ssize(validated) >= count);
     validated[centre] = Validate(cache, frame, samples[centre], hits[centre], true);
     bool any = validated[centre].valid;
 
@@ -189,6 +192,7 @@ ZELK_ContactResult ZELK_WheelContact::ResolveValidated(const ZELK_ContactSetting
                                                        std::span<const Hit> hits, float deltaTime, ZELK_ContactMemory& memory,
                                                        const ZELK_FallbackHit& fallback) {
     const std::size_t count = cache.sampleCount;
+    assert(validated.size() >= count && hits.size() >= count);
     const float wallCos = memory.wallLatched ? cache.cosWallLatched : cache.cosWall;
 
     unsigned kept = 0;  // a bit for each sample that supports the wheel

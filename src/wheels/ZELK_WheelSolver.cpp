@@ -50,7 +50,7 @@ Collider* ContactCollider(const ZELK_WheelArrays& world, int wheel) {
     const ZELK_ContactResult& contact = world.contacts[wheel];
     if (!contact.grounded) return nullptr;
     return contact.winningSample < 0 ? world.fallbackResults[wheel].collider
-                                     : world.hits[wheel * ZELK_WheelArrays::kSamples + contact.winningSample].collider;
+                                     : world.SamplesOf(world.hits, wheel)[contact.winningSample].collider;
 }
 
 // rad/s of a wheel that rolls with its car. One that began at rest would brake it.

@@ -16,13 +16,16 @@ namespace {
 
 const AtStart reset{&ZELK_WheelSolverWorld::Clear};
 
-// The visitor gets each array, and how many entries a wheel has in it.
 template <class Arrays, class Visit>
-void EachArray(Arrays& all, Visit visit) {
-    const auto each = [&visit](std::size_t perWheel, auto&... arrays) { (visit(arrays, perWheel), ...); };
-    each(1, all.constants, all.contactSettings, all.settingsCache, all.suspension, all.derived, all.tires, all.states, all.requests,
+void EachArrayOfWheels(Arrays& all, Visit visit) {
+    const auto each = [&visit](auto&... arrays) { (visit(arrays), ...); };
+    each(all.constants, all.contactSettings, all.settingsCache, all.suspension, all.derived, all.tires, all.states, all.requests,
          all.frames, all.fallbackResults, all.fallbackHits, all.contacts, all.axial, all.inputs, all.outputs);
-    each(ZELK_WheelArrays::kSamples, all.samples, all.hits, all.validatedSamples);
+}
+
+template <class Arrays, class Visit>
+void EachArrayOfSamples(Arrays& all, Visit visit) {
+    visit(all.samples), visit(all.hits), visit(all.validatedSamples);
 }
 
 // Where the spring pushes the car. On one that leans, a part of the push points along the wheel's heading, where no tyre holds against it:
@@ -36,12 +39,23 @@ Vector3 SpringPush(Vector3 axis, const ZELK_ContactResult& contact) {
 }
 
 void ZELK_WheelArrays::Resize(std::size_t count) {
-    EachArray(*this, [count](auto& array, std::size_t perWheel) { array.assign(count * perWheel, {}); });
+    EachArrayOfWheels(*this, [count](auto& array) { array.assign(count, {}); });
+    samplesPerWheel = 0;
+}
+
+void ZELK_WheelArrays::FitSamples() {
+    int most = 0;
+    for (const ZELK_WheelSettingsCache& cache : settingsCache) most = std::max(most, cache.sampleCount);
+    if (most == samplesPerWheel) return;
+    samplesPerWheel = most;
+    EachArrayOfSamples(*this, [this](auto& array) { array.assign(settingsCache.size() * samplesPerWheel, {}); });
 }
 
 std::size_t ZELK_WheelArrays::Bytes() const {
     std::size_t bytes = 0;
-    EachArray(*this, [&bytes](const auto& array, std::size_t) { bytes += std::span(array).size_bytes(); });
+    const auto add = [&bytes](const auto& array) { bytes += std::span(array).size_bytes(); };
+    EachArrayOfWheels(*this, add);
+    EachArrayOfSamples(*this, add);
     return bytes;
 }
 
@@ -84,6 +98,7 @@ void ZELK_WheelSolverWorld::StepFixed() {
     const float deltaTime = Time::stepLength;
     std::array<std::int64_t, 5> marks{Stopwatch::Ticks()};
     GatherCars(deltaTime);
+    wheels.FitSamples();
     BuildSweeps();
     marks[1] = Stopwatch::Ticks();
     Physics::SphereCastBatch(wheels.samples, wheels.hits);
@@ -152,7 +167,7 @@ void ZELK_WheelSolverWorld::BuildSweeps() {
             const ZELK_WheelSolverConstants& wheel = wheels.constants[t];
             wheels.frames[t] = ZELK_WheelContact::Frame(car.position + car.rotation * wheel.localAnchor, car.rotation * wheel.localAxis,
                                                         car.rotation * wheel.localForward, wheels.requests[t].steer);
-            const std::span<SphereCast> samples = ZELK_WheelArrays::SamplesOf(wheels.samples, t);
+            const std::span<SphereCast> samples = wheels.SamplesOf(wheels.samples, t);
             ZELK_WheelContact::BuildSamples(wheels.settingsCache[t], wheels.frames[t], wheels.requests[t].live ? car.layerMask : 0,
                                             samples);
             for (SphereCast& sample : samples) sample.ignored = &vehicles[i]->Body();
@@ -164,8 +179,8 @@ void ZELK_WheelSolverWorld::ValidateContacts() {
     for (std::size_t t = 0; t < wheels.requests.size(); ++t)
         if (wheels.requests[t].live)
             ZELK_WheelContact::ValidateSamples(wheels.contactSettings[t], wheels.settingsCache[t], wheels.frames[t],
-                                               ZELK_WheelArrays::SamplesOf(wheels.samples, t), ZELK_WheelArrays::SamplesOf(wheels.hits, t),
-                                               ZELK_WheelArrays::SamplesOf(wheels.validatedSamples, t));
+                                               wheels.SamplesOf(wheels.samples, t), wheels.SamplesOf(wheels.hits, t),
+                                               wheels.SamplesOf(wheels.validatedSamples, t));
 }
 
 void ZELK_WheelSolverWorld::SolveCars(float deltaTime) {
@@ -192,8 +207,8 @@ void ZELK_WheelSolverWorld::SolveContacts(const ZELK_WheelSolverSlot& car, float
             continue;
         }
         const ZELK_ContactResult& contact = wheels.contacts[t] = ZELK_WheelContact::ResolveValidated(
-            wheels.contactSettings[t], wheels.settingsCache[t], frame, ZELK_WheelArrays::SamplesOf(wheels.validatedSamples, t),
-            ZELK_WheelArrays::SamplesOf(wheels.hits, t), deltaTime, wheels.states[t].contact, wheels.fallbackHits[t]);
+            wheels.contactSettings[t], wheels.settingsCache[t], frame, wheels.SamplesOf(wheels.validatedSamples, t),
+            wheels.SamplesOf(wheels.hits, t), deltaTime, wheels.states[t].contact, wheels.fallbackHits[t]);
 
         const Vector3 velocity = car.body.velocity + glm::cross(car.body.angularVelocity, frame.anchor - car.body.centerOfMass);
         const ZELK_SuspensionInput input{

@@ -4,6 +4,7 @@
 // wheels, a wheel a range of samples, and each stage of the step is one walk over them.
 
 #include <array>
+#include <cassert>
 #include <cstdint>
 #include <limits>
 #include <span>
@@ -60,17 +61,19 @@ struct ZELK_WheelArrays {
     std::vector<ZELK_WheelStepInput> inputs;
     std::vector<ZELK_WheelStepOutput> outputs;
 
-    // kSamples entries per wheel
-    static constexpr int kSamples = 7;
+    // As many entries per wheel as the one with the most samples needs
+    int samplesPerWheel = 0;
     std::vector<engine::SphereCast> samples;
     std::vector<engine::Hit> hits;
     std::vector<ZELK_ValidatedSample> validatedSamples;
 
     void Resize(std::size_t wheels);  // everything becomes new
+    void FitSamples();                // once the settings are known
     std::size_t Bytes() const;
-    template <class T>
-    static std::span<T> SamplesOf(std::vector<T>& all, int wheel) {
-        return std::span(all).subspan(wheel * kSamples, kSamples);
+    template <class Array>
+    auto SamplesOf(Array& all, int wheel) const {
+        assert(wheel >= 0 && wheel < std::ssize(settingsCache) && settingsCache[wheel].sampleCount <= samplesPerWheel);
+        return std::span(all).subspan(wheel * samplesPerWheel, settingsCache[wheel].sampleCount);
     }
 };
 

@@ -195,25 +195,27 @@ ObstacleContact FindGroundLimit(const ZELK_WheelArrays& wheels, int t, const Rig
     const Vector3 axis = wheels.frames[t].axis;
     if (!contact.grounded) return {};
 
+    const auto hits = wheels.SamplesOf(wheels.hits, t);
+    const auto validated = wheels.SamplesOf(wheels.validatedSamples, t);
     const bool fromRay = contact.winningSample < 0;
-    const int first = t * ZELK_WheelArrays::kSamples, centre = first + cache.sampleCount / 2;
-    const int sample = fromRay ? centre : first + contact.winningSample;
+    const int centre = cache.sampleCount / 2, winner = fromRay ? centre : contact.winningSample;
     if (fromRay && !(contact.overtravel > 0 && wheels.fallbackHits[t].centreOverlap)) return {};
 
-    const Hit& hit = fromRay ? wheels.fallbackResults[t] : wheels.hits[sample];
-    Vector3 normal = fromRay ? wheels.fallbackHits[t].normal : wheels.validatedSamples[sample].normal;
+    const Hit& hit = fromRay ? wheels.fallbackResults[t] : hits[winner];
+    Vector3 normal = fromRay ? wheels.fallbackHits[t].normal : validated[winner].normal;
     if (!hit) return {};
     RigidBody* ground = hit.collider->Body();
 
     // Beside the middle, only the ground that the middle stands on can end the travel.
-    if (sample != centre && !(wheels.validatedSamples[centre].valid && wheels.hits[centre].collider == hit.collider &&
-                              ZELK_WheelContact::ShareSupportPlane(wheels.contactSettings[t], wheels.hits[centre].point,
-                                                                   wheels.validatedSamples[centre].normal, contact.point, normal)))
+    if (winner != centre && !(validated[centre].valid && hits[centre].collider == hit.collider &&
+                              ZELK_WheelContact::ShareSupportPlane(wheels.contactSettings[t], hits[centre].point, validated[centre].normal,
+                                                                   contact.point, normal)))
         return {};
 
     float gap = glm::dot(normal, axis) * (cache.travel - contact.compression - contact.overtravel);
-    const float radius = wheels.samples[sample].radius;
-    const Vector3 top = wheels.samples[sample].origin - axis * cache.startMargin;  // the sphere with the suspension fully compressed
+    const SphereCast& sample = wheels.SamplesOf(wheels.samples, t)[winner];
+    const float radius = sample.radius;
+    const Vector3 top = sample.origin - axis * cache.startMargin;  // the sphere with the suspension fully compressed
     Vector3 point = top - normal * (gap + radius);
     const auto harmless = [&] {
         return gap > kSkin && glm::dot(normal, motion.At(point) - VelocityAt(ground, point, dt)) >= GroundLimitMinSpeed(gap, dt);

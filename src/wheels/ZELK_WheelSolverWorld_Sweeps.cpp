@@ -92,8 +92,8 @@ void LimitEdgeSlope(const Touch& touch, const SphereCast& sample, float cosWall,
 void ZELK_WheelSolverWorld::LimitEdgeSlopes(float deltaTime) {
     for (const ZELK_WheelSolverSlot& car : slots) {
         for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
-            const auto samples = ZELK_WheelArrays::SamplesOf(wheels.samples, t);
-            const auto hits = ZELK_WheelArrays::SamplesOf(wheels.hits, t);
+            const auto samples = wheels.SamplesOf(wheels.samples, t);
+            const auto hits = wheels.SamplesOf(wheels.hits, t);
             const ZELK_ContactMemory& memory = wheels.states[t].contact;
             const bool remembered = memory.wasGrounded && glm::dot(memory.filteredNormal, memory.filteredNormal) > 0.25f;
             const Vector3 ground = remembered ? memory.filteredNormal : wheels.frames[t].axis;
@@ -116,10 +116,10 @@ void ZELK_WheelSolverWorld::FindRayFallbacks() {
 
             const ZELK_WheelSettingsCache& cache = wheels.settingsCache[t];
             const int centre = cache.sampleCount / 2;
-            const auto validated = ZELK_WheelArrays::SamplesOf(wheels.validatedSamples, t);
+            const auto validated = wheels.SamplesOf(wheels.validatedSamples, t);
             const bool supported = std::ranges::any_of(validated, &ZELK_ValidatedSample::valid);
-            const SphereCast& middle = ZELK_WheelArrays::SamplesOf(wheels.samples, t)[centre];
-            if (supported && ZELK_WheelArrays::SamplesOf(wheels.hits, t)[centre].distance > 0 && !HasHigherSupport(t)) continue;
+            const SphereCast& middle = wheels.SamplesOf(wheels.samples, t)[centre];
+            if (supported && wheels.SamplesOf(wheels.hits, t)[centre].distance > 0 && !HasHigherSupport(t)) continue;
 
             const ZELK_ContactFrame& frame = wheels.frames[t];
             const SphereCast ray{.origin = frame.anchor + frame.axis * cache.startMargin,
@@ -142,8 +142,8 @@ void ZELK_WheelSolverWorld::FindRayFallbacks() {
 // One of the outer samples stands clearly above the ground in the middle.
 bool ZELK_WheelSolverWorld::HasHigherSupport(int wheel) {
     const ZELK_WheelSettingsCache& cache = wheels.settingsCache[wheel];
-    const auto validated = ZELK_WheelArrays::SamplesOf(wheels.validatedSamples, wheel);
-    const auto hits = ZELK_WheelArrays::SamplesOf(wheels.hits, wheel);
+    const auto validated = wheels.SamplesOf(wheels.validatedSamples, wheel);
+    const auto hits = wheels.SamplesOf(wheels.hits, wheel);
     const int centre = cache.sampleCount / 2;
     if (!validated[centre].valid) return false;
 

@@ -19,11 +19,12 @@ protected:
 
     ZELK_ContactResult Meet(Vector3 planePoint, Vector3 normal, const ZELK_FallbackHit& fallback = {}) {
         const ZELK_ContactFrame frame = ZELK_WheelContact::Frame({0, 1, 0}, kUp, kForward, 0);
-        std::array<SphereCast, 7> samples;
-        std::array<Hit, 7> hits;
-        std::array<ZELK_ValidatedSample, 7> validated;
+        constexpr int kMost = ZELK_WheelSettingsCache::MaxSamples;
+        std::array<SphereCast, kMost> samples;
+        std::array<Hit, kMost> hits;
+        std::array<ZELK_ValidatedSample, kMost> validated;
         ZELK_WheelContact::BuildSamples(cache, frame, kAllLayers, samples);
-        for (int i = 0; i < 7; ++i) {
+        for (int i = 0; i < cache.sampleCount; ++i) {
             const SphereCast& s = samples[i];
             const float distance = (glm::dot(planePoint - s.origin, normal) + s.radius) / glm::dot(s.direction, normal);
             if (distance > 0 && distance <= s.length)
@@ -86,7 +87,7 @@ TEST_F(ContactTest, TakesTheSingleRayWhereTheFanFindsNothing) {
     EXPECT_TRUE(contact.grounded && contact.bottomed);
     EXPECT_EQ(contact.winningSample, -1);
     EXPECT_NEAR(contact.overtravel, 0.1f, 1e-5f);
-    EXPECT_EQ(Meet({0, 0.5f, 0}, kUp, ray).winningSample, 3);  // a good sample wins over it
+    EXPECT_EQ(Meet({0, 0.5f, 0}, kUp, ray).winningSample, cache.sampleCount / 2);  // a good sample wins over it
 }
 
 TEST_F(ContactTest, FansOutAsFarAsTheStepIsHigh) {
