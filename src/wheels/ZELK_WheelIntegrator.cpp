@@ -150,6 +150,20 @@ void WheelGroup::Add(int index, const ZELK_BodyState& body, const ZELK_WheelStep
     lock[i] = state.lock01;
 }
 
+// Wheel and tyre are a light mass on a stiff spring: taken one after the other, they would swing up within a few substeps. So the spin is
+// solved together with the force that it causes. The slip at the end of a substep of length h follows from the spin there,
+//
+//     slip1 = slip0 decay + gain (r omega1 - vx),
+//
+// and the force from the slip. With F0 and its slope k, both for the slip that the old spin would give, the spin of a wheel under drive
+// torque T obeys
+//
+//     I (omega1 - omega0) / h = T - r (F0 + k gain r (omega1 - omega0)),
+//     omega1 = omega0 + h (T - r F0) / (I + h r^2 gain k).
+//
+// The tyre acts as more inertia, and no stiffness can make that step unstable. Brake and rolling resistance then take what they can, up
+// to a standstill. The force on the car is that of the new spin on the true curve. Drive and brake torque stay the same in all substeps.
+//
 // With the curves in line, the processor works on those of both axes at once.
 [[gnu::flatten]] void WheelGroup::Substep(const Motion& body, float h, Push& push) {
     const Floats vx = longitudinal.Speed(body), vy = lateral.Speed(body), speed = Abs(vx), rim = radius * omega;
