@@ -122,6 +122,14 @@ void ZELK_Engine::LaunchControl() {
     if (wantedEngineRPMRaw > launchControlRPM) wantedEngineRPMRaw -= kCutRate * Time::Delta();
 }
 
+// How the engine revs. Its rates count in thousands of rpm per second.
+constexpr float kRpmPerRate = 1000;
+constexpr float kFreeRise = 8.5f, kFreeFall = 7.2f;  // times as fast without the car's weight on it
+constexpr float kFreeDrag = 200;                     // rpm/s more that it loses at the red line, free and off the throttle
+constexpr float kAuxiliaryRise = 1800;               // rpm/s toward the speed that a winch or pump asks for
+constexpr float kStalling = 5000;                    // rpm/s that it loses once it is off
+constexpr float kInertiaTime = 0.35f;                // s in which the shown speed follows, per unit of inertia
+
 void ZELK_Engine::RPM() {
     auxiliaryLoad = engineRunning && !cutFuel && !overrideEngineRPM ? auxiliaryLoadRequest : 0;
     const float requestedRPM = auxiliaryRPMRequest;
@@ -138,17 +146,17 @@ void ZELK_Engine::RPM() {
     if (engineRunning) {
         // Free of the wheels, it revs up and down many times faster.
         const float free = engine::SmoothStep(Fraction(0.85f, 0.95f, disengagement));
-        wantedEngineRPMRaw += dt * fuelInput * Mix(1, 8.5f, free) * engineAccelerationRate * 1000;
-        wantedEngineRPMRaw -= dt * CalculateEngineFriction() * Mix(1, 7.2f, free) * engineDecelerationRate * 1000;
-        if (fuelInput <= 0.1f) wantedEngineRPMRaw -= dt * free * 200 * SpeedShare();
+        wantedEngineRPMRaw += dt * fuelInput * Mix(1, kFreeRise, free) * engineAccelerationRate * kRpmPerRate;
+        wantedEngineRPMRaw -= dt * CalculateEngineFriction() * Mix(1, kFreeFall, free) * engineDecelerationRate * kRpmPerRate;
+        if (fuelInput <= 0.1f) wantedEngineRPMRaw -= dt * free * kFreeDrag * SpeedShare();
         WheelFeedback();
         if (auxiliaryLoad > 0 && disengagement >= 1)
-            wantedEngineRPMRaw = std::max(wantedEngineRPMRaw, std::min(requestedRPM, before + 1800 * dt));
+            wantedEngineRPMRaw = std::max(wantedEngineRPMRaw, std::min(requestedRPM, before + kAuxiliaryRise * dt));
     } else {
-        wantedEngineRPMRaw -= 5000 * dt;
+        wantedEngineRPMRaw -= kStalling * dt;
     }
     wantedEngineRPMRaw = Clamp(wantedEngineRPMRaw, 0, maxEngineRPM + 100);
-    engineRPM = engine::Follow(engineRPM, wantedEngineRPMRaw, engineVelocity, 0.35f * sensitiveEngineInertia, dt);
+    engineRPM = engine::Follow(engineRPM, wantedEngineRPMRaw, engineVelocity, kInertiaTime * sensitiveEngineInertia, dt);
 }
 
 void ZELK_Engine::UpdateInertia() {
