@@ -2,15 +2,16 @@
 
 #include "engine/math/Rotation.h"
 #include "engine/math/Smoothing.h"
+#include "engine/physics/Gravity.h"
 
 using engine::Clamp;
 using engine::Finite;
+using engine::kStandardGravity;
 using engine::Quaternion;
 using engine::Vector3;
 
 namespace {
 
-constexpr float kGravity = 9.81f;       // m/s2
 constexpr float kJump = 2, kTurn = 60;  // m, degrees: more between two steps is no driving
 
 float Limit(float setting) { return Finite(setting) && setting > 0 ? setting : 0; }
@@ -52,7 +53,7 @@ void ZELK_HoodMotion::Step(const ZELK_HoodMotionSettings& settings, float deltaT
     const float aside = Limit(settings.corneringTravel), roll = Limit(settings.corneringRoll);
     const float time = Finite(settings.responseTime) ? std::max(settings.responseTime, 0.02f) : 0.12f;
 
-    const float ax = Clamp(localAcceleration.x / kGravity, -1, 1), az = Clamp(localAcceleration.z / kGravity, -1, 1);
+    const float ax = Clamp(localAcceleration.x / kStandardGravity, -1, 1), az = Clamp(localAcceleration.z / kStandardGravity, -1, 1);
     const bool faster = az >= 0;
     position = engine::Follow(position, {-ax * aside, 0, -az * (faster ? backward : forward)}, positionVelocity, time, deltaTime);
     eulerAngles = engine::Follow(eulerAngles, {-az * (faster ? up : down), 0, ax * roll}, rotationVelocity, time, deltaTime);

@@ -7,6 +7,7 @@
 
 #include "engine/math/Rotation.h"
 #include "engine/math/Scalar.h"
+#include "engine/physics/Gravity.h"
 #include "wheels/ZELK_WheelConversion.h"
 
 using namespace engine;
@@ -14,7 +15,6 @@ using namespace engine;
 namespace {
 
 constexpr float kLargest = std::numeric_limits<float>::max();
-constexpr float kGravity = 9.81f;  // m/s2
 constexpr float kAidStep = 0.02f;  // s for which the shares below hold
 
 constexpr float kSteerLimitFrom = 4, kSteerLimitFull = 8;  // m/s
@@ -146,20 +146,20 @@ float ZELK_WheelSolverMath::AiGripOrFallback(bool hasGroundedWheel, float minGri
 
 float ZELK_WheelSolverMath::AiStoppingLookAhead(float speed, float muLongitudinal, float minimum) {
     if (!PositiveFinite(muLongitudinal) || !Finite(speed)) return kLargest;
-    const double way = static_cast<double>(speed) * speed / (2.0 * muLongitudinal * AiBrakeGripMargin * kGravity) + 10;
+    const double way = static_cast<double>(speed) * speed / (2.0 * muLongitudinal * AiBrakeGripMargin * kStandardGravity) + 10;
     return static_cast<float>(
         std::min(static_cast<double>(kLargest), std::max(Finite(minimum) && minimum >= 0 ? static_cast<double>(minimum) : 0, way)));
 }
 
 float ZELK_WheelSolverMath::AiCornerSpeed(float mu, float radius, float margin) {
     if (!AllFinite(mu, radius, margin)) return 0;
-    return std::sqrt(std::max(0.0f, mu * margin) * kGravity * std::max(radius, 1.0f));
+    return std::sqrt(std::max(0.0f, mu * margin) * kStandardGravity * std::max(radius, 1.0f));
 }
 
 float ZELK_WheelSolverMath::AiApproachSpeed(float cornerSpeed, float distance, float mu, float margin) {
     if (!Finite(cornerSpeed)) return 0;
     if (!AllFinite(distance, mu, margin)) return std::max(0.0f, cornerSpeed);
-    return std::sqrt(cornerSpeed * cornerSpeed + 2 * std::max(0.0f, mu * margin) * kGravity * std::max(0.0f, distance));
+    return std::sqrt(cornerSpeed * cornerSpeed + 2 * std::max(0.0f, mu * margin) * kStandardGravity * std::max(0.0f, distance));
 }
 
 float ZELK_WheelSolverMath::AiThrottleScale(float forwardSpeed, float drivenCombinedPeakUnits) {

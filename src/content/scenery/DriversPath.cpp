@@ -9,6 +9,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/navigation/NavigationArea.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Gravity.h"
 #include "engine/render/Mesh.h"
 #include "vehicle/ai/ZELK_AIBrakeZone.h"
 #include "vehicle/ai/ZELK_AIBrakeZonesContainer.h"
@@ -23,8 +24,8 @@ namespace {
 
 // km/h in the tightest bend near this place. Left to itself a driver plans with all the grip, and has none left to brake.
 float SpeedMark(const content::RoadLine& road, float along) {
-    constexpr int kReach = 10;                                   // m to either side
-    constexpr float kCornering = 0.6f * 9.81f, kTopSpeed = 200;  // m/s2, km/h
+    constexpr int kReach = 10;                                                      // m to either side
+    constexpr float kCornering = 0.6f * engine::kStandardGravity, kTopSpeed = 200;  // m/s2, km/h
     float bend = 0;
     for (int offset = -kReach; offset <= kReach; ++offset)
         bend = std::max(bend, std::abs(road.At(along + static_cast<float>(offset)).bend));

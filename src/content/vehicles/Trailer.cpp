@@ -14,6 +14,7 @@
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Gravity.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/physics/SimpleWheel.h"
 #include "engine/render/MeshVisual.h"
@@ -104,7 +105,7 @@ void AddWheels(ZELK_TrailerController& trailer) {
     SceneObject &models = *trailer.Host().FindChild("Wheel Models"), &hubs = *trailer.Host().FindChild("Wheel Colliders");
     const auto mesh = content::BuildWheelMesh({.radius = kRadius, .width = kWidth, .spokes = 0});
     const std::vector<std::shared_ptr<Material>> materials = content::WheelMaterials(kRadius, kWidth);
-    const float load = trailer.Rigid()->mass * 9.81f / (2 * std::size(kAxles));  // N
+    const float load = trailer.Rigid()->mass * kStandardGravity / (2 * std::size(kAxles));  // N
     for (const float z : kAxles)
         for (const float side : {-1.0f, 1.0f}) {
             const std::string name = std::string(z == kAxles[0] ? "F" : "R") + (side < 0 ? "L" : "R");

@@ -14,6 +14,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/CapsuleCollider.h"
+#include "engine/physics/Gravity.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/physics/SimpleWheel.h"
@@ -29,9 +30,9 @@ using namespace engine;
 
 namespace {
 
-constexpr float kPitchPerRate = 3.5f, kRollPerRate = 0.75f;  // degrees per rad/s, before the multipliers
-constexpr float kFullRollSpeed = 1;                          // m/s; a slower vehicle rolls less
-constexpr Vector2 kFullSwayAcceleration{9.81f, 6};           // m/s2 sideways, rad/s2 of yaw
+constexpr float kPitchPerRate = 3.5f, kRollPerRate = 0.75f;    // degrees per rad/s, before the multipliers
+constexpr float kFullRollSpeed = 1;                            // m/s; a slower vehicle rolls less
+constexpr Vector2 kFullSwayAcceleration{kStandardGravity, 6};  // m/s2 sideways, rad/s2 of yaw
 
 template <class T>
 bool Holds(const SceneObject& tree) {

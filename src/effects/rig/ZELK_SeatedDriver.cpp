@@ -11,6 +11,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/math/Smoothing.h"
 #include "engine/physics/Collision.h"
+#include "engine/physics/Gravity.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Visual.h"
 #include "vehicle/base/ZELK_Events.h"
@@ -21,7 +22,6 @@ using namespace engine;
 
 namespace {
 
-constexpr float kStandardGravity = 9.81f;                 // m/s2
 constexpr float kLongestStep = 2, kWidestStep = 60;       // m, degrees; more between two physics steps is a teleport
 constexpr float kLeastBrake = 0.05f, kLeastSpeed = 0.5f;  // of the pedal, m/s: for a lean under braking
 constexpr float kCornerLeanReferenceG = 0.6f;

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "damage/ZELK_Damage.h"
+#include "engine/physics/Gravity.h"
 #include "selfcheck/ZELK_BenchText.h"
 #include "selfcheck/driving/ZELK_StabilityTest.h"
 #include "vehicle/ZELK.h"
@@ -101,10 +102,7 @@ Routine Bench::Measure(double seconds) {
     for (const Window window(seconds); window.Open(); co_await NextPhysicsStep()) TakeSample();
 }
 
-float Bench::LateralG() const {
-    constexpr float kGravity = 9.81f;  // m/s2
-    return Speed() / kKphPerMps * glm::radians(YawRate()) / kGravity;
-}
+float Bench::LateralG() const { return Speed() / kKphPerMps * glm::radians(YawRate()) / kStandardGravity; }
 
 const Bench::TestSample& Bench::TakeSample() {
     TestSample sample{.time = static_cast<float>(Time::Now() - measurementStart),

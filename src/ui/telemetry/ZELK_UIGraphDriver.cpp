@@ -1,6 +1,7 @@
 #include "ui/telemetry/ZELK_UIGraphDriver.h"
 
 #include "engine/core/Time.h"
+#include "engine/physics/Gravity.h"
 #include "engine/physics/RigidBody.h"
 #include "ui/telemetry/ZELK_UIGraph.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -13,7 +14,6 @@ using namespace engine;
 
 namespace {
 
-constexpr float kGravity = 9.81f;  // m/s²
 constexpr int kCurveSamples = 64;
 
 template <class Module>
@@ -71,7 +71,7 @@ void ZELK_UIGraphDriver::OnFrame() {
 }
 
 float ZELK_UIGraphDriver::Read(ZELK_CarController& car, DataChannel channel) const {
-    const auto gAlong = [this](Vector3 axis) { return Time::scale > 0 ? glm::dot(_acceleration, axis) / kGravity : 0; };
+    const auto gAlong = [this](Vector3 axis) { return Time::scale > 0 ? glm::dot(_acceleration, axis) / kStandardGravity : 0; };
     switch (channel) {
         case DataChannel::EngineRPM: return car.engineRPM;
         case DataChannel::Speed: return car.speed;

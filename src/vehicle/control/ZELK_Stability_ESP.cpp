@@ -5,6 +5,7 @@
 
 #include "engine/core/Time.h"
 #include "engine/math/Scalar.h"
+#include "engine/physics/Gravity.h"
 #include "engine/physics/RigidBody.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Stability_Axles.h"
@@ -94,7 +95,7 @@ void ZELK_Stability::UpdateReference(const YawMotion& yaw) {
     const float dt = Time::Delta();
     const float v = yaw.speed;
     const float steady = v * glm::radians(yaw.steer) / (EspGeometry().wheelbase + v * v * understeerGradient);
-    const float limit = estimatedMu * 9.81f / v;
+    const float limit = estimatedMu * engine::kStandardGravity / v;
     yawReference = Mix(yawReference, Clamp(steady, -limit, limit), dt / std::max(yawRateTimeConstant + dt, 0.0001f));
     debugYawRefDegS = glm::degrees(yawReference);
 }
