@@ -12,7 +12,6 @@
 #include "content/scenes/FreeDrive.h"
 #include "content/scenes/Hub.h"
 #include "content/scenes/SceneKit.h"
-#include "content/vehicles/Trailer.h"
 #include "damage/softbody/ZELK_DeformationBudget.h"
 #include "engine/core/Screen.h"
 #include "engine/core/World.h"
@@ -101,14 +100,12 @@ SceneObject& AddAnchor(SceneObject& scene, std::string name, Vector3 ground, Vec
 // Beside the entrance of the proving ground. Gives the place from which one backs onto its hitch.
 SceneObject& ParkTrailer(SceneObject& scene) {
     constexpr Vector3 kBay{-158, 0, -72}, kOut{0, 0, -1};
-    constexpr float kHitchHeight = 0.6f, kAhead = 7;  // m
+    constexpr float kAhead = 7;  // m
     Course course(scene);
     course.At(kBay, -kOut).Bay({3.4f, 7}, Course::kBlue);
     course.At(kBay - 5.0f * kOut, -kOut).Board("Trailer").Finish();
 
-    ZELK_TrailerController& model = BuildTrailer();
-    World::Instantiate(model, kBay + kUp * kHitchHeight, Facing(kOut), &scene);
-    World::Destroy(&model.Host());
+    SceneKit::AddTrailer(scene, kBay, kOut);
     return AddAnchor(scene, "Trailer Anchor", kBay + kAhead * kOut, kOut);
 }
 

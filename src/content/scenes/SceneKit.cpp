@@ -3,6 +3,7 @@
 #include "content/materials/SceneMaterials.h"
 #include "content/scenes/Cameras.h"
 #include "content/settings/DayNight.h"
+#include "content/vehicles/Trailer.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -14,6 +15,7 @@
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
@@ -40,6 +42,13 @@ ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, const ZELK
     ZELK_CarController& car = World::Instantiate(source, ground + kUp * height, Facing(forward), &scene);
     car.Host().name = source.Host().name;
     return car;
+}
+
+ZELK_TrailerController& content::SceneKit::AddTrailer(SceneObject& scene, Vector3 ground, Vector3 forward) {
+    ZELK_TrailerController& source = BuildTrailer();
+    ZELK_TrailerController& trailer = World::Instantiate(source, ground + kUp * kTrailerHeight, Facing(forward), &scene);
+    World::Destroy(&source.Host());
+    return trailer;
 }
 
 SceneObject& content::SceneKit::AddBlock(SceneObject& parent, Vector3 center, Vector3 size, Ground ground) {

@@ -151,7 +151,7 @@ Vehicle content::ChosenVehicle() {
 void content::AddShowroomCard() {
     AddCard({.title = "Showroom",
              .scene = kShowroom,
-             .goal = "Look at all six vehicles and take one out on the road. Free Drive remembers your choice.",
+             .goal = "Look at all the vehicles and take one out on the road. Free Drive remembers your choice.",
              .controls = {"Left and right arrows browse, Enter drives.", "The d-pad browses, A drives.", "Tap the arrows to browse."},
              .view = {{-6.2f, 2.2f, -5.2f}, {0, 0.5f, 2}, 28}},
             &Build);

@@ -22,10 +22,10 @@
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;
+using content::kTrailerHeight;
 
 namespace {
 
-constexpr float kOriginHeight = 0.6f;               // m above the road, where the hitch sits
 constexpr float kRadius = 0.3f, kWidth = 0.2f;      // m, of the wheels
 constexpr float kHalfTrack = 0.8f;                  // m
 constexpr float kAxles[]{0.14f, -0.54f};            // m before the origin; the load lies between them, so that it stands alone
@@ -38,7 +38,7 @@ std::shared_ptr<Mesh> BuildBodyMesh() {
     const auto box = [&](Part part, Vector3 center, Vector3 size, float bevel = 0.01f, float yaw = 0) {  // heights from the road
         content::MeshBuilder piece;
         piece.Box(part, {}, size, bevel);
-        piece.Move(TurnAbout(kUp, yaw), center - Vector3(0, kOriginHeight, 0));
+        piece.Move(TurnAbout(kUp, yaw), center - Vector3(0, kTrailerHeight, 0));
         mesh.Add(piece);
     };
     box(kBoards, {0, 0.55f, -0.2f}, {1.36f, 0.04f, 2.6f});  // floor
@@ -88,7 +88,7 @@ void AddRearLamps(SceneObject& root) {
     content::MeshBuilder mesh;
     std::vector<content::VehicleLooks::Lens> lenses;
     for (const auto& [side, indicator] : {std::pair{-1.0f, Lamp::IndicatorLeft}, {1.0f, Lamp::IndicatorRight}}) {
-        Vector3 place{0.638f * side, 0.47f - kOriginHeight, -1.53f};
+        Vector3 place{0.638f * side, 0.47f - kTrailerHeight, -1.53f};
         for (const auto& [lamp, color] : {std::pair{indicator, kAmber}, {Lamp::Brake, kRed}, {Lamp::Tail, kRed}, {Lamp::Reverse, kClear}}) {
             const int slot = static_cast<int>(lenses.size());
             mesh.Box(slot, place, {0.084f, 0.1f, 0.02f}, 0.006f);
@@ -110,14 +110,14 @@ void AddWheels(ZELK_TrailerController& trailer) {
         for (const float side : {-1.0f, 1.0f}) {
             const std::string name = std::string(z == kAxles[0] ? "F" : "R") + (side < 0 ? "L" : "R");
             auto& wheel = hubs.AddChild(name).Add<SimpleWheel>();
-            wheel.Host().SetLocalPosition({side * kHalfTrack, kRadius + kTravel - kPressed - kOriginHeight, z});
+            wheel.Host().SetLocalPosition({side * kHalfTrack, kRadius + kTravel - kPressed - kTrailerHeight, z});
             wheel.radius = kRadius;
             wheel.travel = kTravel;
             wheel.spring = load / kPressed;
             wheel.damper = 0.08f * wheel.spring;
 
             SceneObject& model = models.AddChild(name);
-            model.SetLocalPosition({side * kHalfTrack, kRadius - kOriginHeight, z});
+            model.SetLocalPosition({side * kHalfTrack, kRadius - kTrailerHeight, z});
             auto& visual = model.AddChild("Wheel").Add<MeshVisual>();
             if (side < 0) visual.Host().SetLocalRotation(TurnAbout(kUp, 180));
             visual.mesh = mesh;
@@ -132,12 +132,12 @@ void AddLegs(ZELK_TrailerController& trailer) {
     SceneObject& legs = trailer.Host().AddChild("Legs");
     trailer.legs = &legs;
     auto& box = legs.Add<BoxCollider>();
-    box.center = {0, 0.03f + 0.25f - kOriginHeight, 1.9f};
+    box.center = {0, 0.03f + 0.25f - kTrailerHeight, 1.9f};
     box.size = {0.1f, 0.5f, 0.1f};
 
     content::MeshBuilder mesh;
     mesh.Box(0, box.center, {0.05f, 0.5f, 0.05f}, 0.01f);
-    mesh.Box(0, {0, 0.04f - kOriginHeight, 1.9f}, {0.16f, 0.02f, 0.16f});
+    mesh.Box(0, {0, 0.04f - kTrailerHeight, 1.9f}, {0.16f, 0.02f, 0.16f});
     auto& visual = legs.Add<MeshVisual>();
     visual.mesh = mesh.Finish();
     visual.materials = {content::Plain({0.5f, 0.52f, 0.54f, 1}, 0.45f, 0.8f)};

@@ -4,7 +4,9 @@ class ZELK_TrailerController;
 
 namespace content {
 
-// A template: an open trailer on two axles, made for vehicles whose hitch is 0.6 m high.
+inline constexpr float kTrailerHeight = 0.6f;  // m above the road, of its origin and of the hitch that it fits
+
+// A template: an open trailer on two axles
 ZELK_TrailerController& BuildTrailer();
 
 }

@@ -2,10 +2,9 @@
 #include "challenges/trailer_delivery/DeliveryHUD.h"
 #include "content/scenery/Scenery.h"
 #include "content/scenery/Town.h"
+#include "content/scenes/SceneKit.h"
 #include "content/scenes/challenges/ChallengeScene.h"
 #include "content/settings/Layers.h"
-#include "content/vehicles/Trailer.h"
-#include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -18,9 +17,9 @@ using namespace QuorvanGames::Wendmoor::TrailerDelivery;
 
 namespace {
 
-constexpr Vector3 kStart{0, 0, -28}, kTrailer{0, 0.6f, -34.9f};  // the hitches are 2 m apart
-constexpr Vector3 kBay{-9, 0, 12}, kBaySize{3.4f, 3, 7};         // it opens to the right
-constexpr float kWall = -14;                                     // x of the warehouse
+constexpr Vector3 kStart{0, 0, -28}, kTrailer{0, 0, -34.9f};  // the hitches are 2 m apart
+constexpr Vector3 kBay{-9, 0, 12}, kBaySize{3.4f, 3, 7};      // it opens to the right
+constexpr float kWall = -14;                                  // x of the warehouse
 
 void AddYard(Course& course) {
     course.Fence({90, 100});
@@ -84,9 +83,7 @@ void Build(SceneObject& scene) {
     gearbox.useDedicatedReverseRatio = true;
     gearbox.reverseGearRatio = 20;  // 8 km/h with the key held down
     stage.RaiseCamera(13, 4, 18);
-    ZELK_TrailerController& model = BuildTrailer();
-    ZELK_TrailerController& trailer = World::Instantiate(model, kTrailer, {}, &scene);
-    World::Destroy(&model.Host());
+    ZELK_TrailerController& trailer = SceneKit::AddTrailer(scene, kTrailer, kForward);
     trailer.manualSetCameraDistanceAndHeight = true;  // high, so that the car hides neither trailer nor bay
     trailer.TPSDistance = 14;
     trailer.TPSHeight = 5;
