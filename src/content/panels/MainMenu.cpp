@@ -31,10 +31,10 @@ constexpr Color kNight{0.035f, 0.04f, 0.055f, 1};
 constexpr Advice kDriving{
     .keys =
         "Drive with W A S D or the arrows  ·  Space: handbrake  ·  C: camera  ·  Drag to look around\n"
-        "P: replay  ·  Backspace: retry  ·  Esc: settings, all the other keys, and home",
+        "P: replay  ·  Backspace: retry, in challenges  ·  Esc: settings, all the other keys, and home",
     .gamepad =
         "Drive with the triggers and the left stick  ·  A: handbrake  ·  Y: camera  ·  Right stick: look around\n"
-        "X: replay  ·  Select: retry  ·  Start: settings, all the other buttons, and home",
+        "X: replay  ·  Select: retry, in challenges  ·  Start: settings, all the other buttons, and home",
     .touch = "Steer on the left, pedals on the right  ·  Drag to look around\nThe house in the corner leads back here"};
 
 // Fits the menu to the screen, to the device at hand and to the chosen card.
@@ -121,11 +121,11 @@ void AddPreview(Hub& hub, SceneObject& board) {
     Pin(hub.playButton->Host(), kBottom, {kPreviewWidth - 2 * kPadding, Screen::mobile ? 80 : kControl}, {0, kPadding});
 }
 
-// In the place of a fifteenth card. A phone has its own way out of a program.
+// Above the cards. A phone has its own way out of a program.
 void AddQuit(SceneObject& board) {
     Button& quit = AddButton(board, "Quit", {.sign = Sign::Power, .keys = {.key = "q"}});
     quit.clicked.Add(quit, [] { Application::Quit(); });
-    Element::On(quit.Host()).Place(kGridWidth - kCard.x, kHeader + kGridHeight - kControl, kCard.x, kControl);
+    Element::On(quit.Host()).Place(kGridWidth - kCard.x, 0, kCard.x, kControl);
 }
 
 void AddMenuPanel(Hub& hub) {
@@ -143,7 +143,7 @@ void AddMenuPanel(Hub& hub) {
     SceneObject& board = Pin(Group(SafeArea(panel), "Board"), kMiddle, kBoard).Host();
     Element::On(Label(board, "Wendmoor", kTitle.Sized(56).In(kInk), "Name").Host()).Place(0, 0, 440, kHeader - kGap);
     hub.statusLabel = &Label(board, "", kStrong.In(kBad).Right(), "Status");
-    Element::On(hub.statusLabel->Host()).Place(440, 0, kGridWidth - 440, kHeader - kGap);
+    Element::On(hub.statusLabel->Host()).Place(440, 0, kGridWidth - kCard.x - kGap - 440, kHeader - kGap);
 
     SceneObject& grid = Cells(board, "Cards", Hub::kCardsPerRow, kCard);
     Pin(grid, kUpperLeft, {kGridWidth, kGridHeight}, {0, kHeader});
