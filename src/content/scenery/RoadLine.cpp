@@ -75,7 +75,8 @@ float content::RoadLine::NearestTo(Vector3 point) const {
     return step * static_cast<float>(std::ranges::min_element(places, {}, away) - places.begin());
 }
 
-std::shared_ptr<engine::Mesh> content::RoadLine::Sweep(std::span<const Vector2> profile, float from, float to, float stride) const {
+std::shared_ptr<engine::Mesh> content::RoadLine::Sweep(std::span<const Vector2> profile, float from, float to, float stride,
+                                                       const std::function<Vector2(float along)>& shift) const {
     std::vector<Vector3> positions;
     std::vector<Vector2> uvs;
     std::vector<std::uint32_t> triangles;
@@ -84,10 +85,11 @@ std::shared_ptr<engine::Mesh> content::RoadLine::Sweep(std::span<const Vector2> 
     for (std::uint32_t row = 0; row <= rows; ++row) {
         const float along = from + (to - from) * static_cast<float>(row) / static_cast<float>(rows);
         const RoadSample place = At(along);
+        const Vector2 shifted = shift ? shift(along) : Vector2();
         for (std::uint32_t column = 0; column < width; ++column) {
-            const Vector2 point = profile[column];
+            const Vector2 point = profile[column] + shifted;
             positions.push_back(place.position + place.right * point.x + engine::kUp * point.y);
-            uvs.emplace_back(point.x, along);
+            uvs.emplace_back(profile[column].x, along);
             if (row == rows || column + 1 == width) continue;
             const std::uint32_t a = row * width + column, b = a + width;
             triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <vector>
@@ -29,7 +30,9 @@ public:
 
     // Draws a profile along the road. Its points run from left to right, x metres beside the middle and y above it,
     // so that the upper side is the front. Texture coordinates are metres: across, and along. A stride above 1 leaves out rows.
-    std::shared_ptr<engine::Mesh> Sweep(std::span<const engine::Vector2> profile, float from, float to, float stride = 1) const;
+    // What leaves its line says by how many metres, to the right and up, for each place along the road.
+    std::shared_ptr<engine::Mesh> Sweep(std::span<const engine::Vector2> profile, float from, float to, float stride = 1,
+                                        const std::function<engine::Vector2(float along)>& shift = {}) const;
 
 private:
     std::vector<RoadSample> places;  // one every step, the first once more at the end

@@ -12,6 +12,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/PhysicsMaterial.h"
 #include "engine/render/MeshVisual.h"
 
 using engine::Color;
@@ -27,55 +28,78 @@ constexpr Color kSteel{0.62f, 0.64f, 0.66f, 1}, kReflector{0.95f, 0.62f, 0.15f, 
 constexpr float kRailPlace = 6.4f, kPostPlace = 5.9f, kSignPlace = 7.4f;  // m from the middle
 constexpr float kRailedBend = 1 / 130.0f, kSharpBend = 1 / 85.0f;         // 1/m
 
-void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road, float side, float from, float to) {
+// Its ends swing away from the road: whoever has left the road is led back, and meets no blunt end.
+struct Rail {
+    float side, from, to;  // -1 left, 1 right; m along the road
+
+    Vector2 Flare(float along) const {  // m to the right, and up: it follows the verge
+        constexpr float kLength = 16, kMost = 3.6f, kFall = 0.03f;
+        const float left = 1 - engine::Clamp01(std::min(along - from, to - along) / kLength), out = kMost * left * left;
+        return {side * out, -kFall * out * out};
+    }
+    Vector3 At(const content::RoadLine& road, float along) const {
+        const content::RoadLine::RoadSample place = road.At(along);
+        const Vector2 flare = Flare(along);
+        return place.position + place.right * (side * kRailPlace + flare.x) + engine::kUp * flare.y;
+    }
+};
+
+// Its posts hold back who leans on it: a rail shall not carry a car round a bend.
+std::shared_ptr<engine::PhysicsMaterial> RailMaterial() {
+    static const auto material = std::make_shared<engine::PhysicsMaterial>(engine::PhysicsMaterial{"Rail", 1.7f});
+    return material;
+}
+
+void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road, const Rail& plan) {
     // Both faces of a beam with two waves, from the lower edge of the one to that of the other
     constexpr Vector2 face[]{{0, 0.44f}, {0.06f, 0.5f}, {0.06f, 0.54f}, {0, 0.6f}, {0.06f, 0.66f}, {0.06f, 0.7f}, {0, 0.76f}};
     std::vector<Vector2> profile;
-    for (const Vector2& point : face) profile.emplace_back(side * kRailPlace - point.x - 0.02f, point.y);
-    for (const Vector2& point : face) profile.emplace_back(side * kRailPlace + point.x + 0.02f, 1.2f - point.y);
+    for (const Vector2& point : face) profile.emplace_back(plan.side * kRailPlace - point.x - 0.02f, point.y);
+    for (const Vector2& point : face) profile.emplace_back(plan.side * kRailPlace + point.x + 0.02f, 1.2f - point.y);
 
     SceneObject& rail = scene.AddChild("Rail");
     const Vector2 flat[]{profile.front(), profile[std::size(face) - 1], profile.back()};
+    const auto flare = [&plan](float along) { return plan.Flare(along); };
     constexpr float kPiece = 70, kFlatFrom = 60;  // m
-    for (float along = from; along < to; along += kPiece) {
-        const float end = std::min(along + kPiece, to);
+    for (float along = plan.from; along < plan.to; along += kPiece) {
+        const float end = std::min(along + kPiece, plan.to);
         auto& visual = rail.AddChild("Piece").Add<engine::MeshVisual>();
-        visual.mesh = road.Sweep(profile, along, end);
+        visual.mesh = road.Sweep(profile, along, end, 1, flare);
         visual.materials = {content::SceneMaterials::Steel()};
-        content::AddFarLevel(visual, road.Sweep(flat, along, end, 2), kFlatFrom);
+        content::AddFarLevel(visual, road.Sweep(flat, along, end, 2, flare), kFlatFrom);
     }
 
     constexpr float kPosts = 4, kLength = 8;  // m
-    for (float along = from; along < to; along += kPosts) {
-        const auto place = road.At(along);
-        batch.StandAt(place.position + place.right * side * kRailPlace, engine::Facing(place.forward));
+    for (float along = plan.from; along < plan.to; along += kPosts) {
+        batch.StandAt(plan.At(road, along), engine::Facing(road.At(along).forward));
         batch.Box({0, 0.2f, 0}, {0.06f, 1.1f, 0.1f}, kSteel);
     }
-    for (float along = from; along < to; along += kLength) {
-        const float end = std::min(along + kLength, to);
-        const auto outside = [&](float at) { return road.At(at).position + road.At(at).right * side * kRailPlace; };
-        const Vector3 first = outside(along), way = outside(end) - first;
+    for (float along = plan.from; along < plan.to; along += kLength) {
+        const Vector3 first = plan.At(road, along), way = plan.At(road, std::min(along + kLength, plan.to)) - first;
         auto& box = rail.AddChild("Wall").Add<engine::BoxCollider>();
         box.Host().SetPosition(first + way / 2.0f + engine::kUp * 0.4f);
         box.Host().SetRotation(engine::Facing(way));
         box.size = {0.2f, 0.8f, glm::length(way) + 0.1f};
-        box.material = content::HullMaterial();
+        box.material = RailMaterial();
     }
 }
 
-// Rails stand outside of bends, from a little before to a little after.
-void AddRails(SceneObject& scene, content::StaticBatch& batch, const content::RoadLine& road) {
-    constexpr float kStep = 5, kMore = 15;  // m
-    for (const float side : {-1.0f, 1.0f}) {
-        float from = -1;
-        for (float along = 0; along < road.Length() + kStep; along += kStep) {
-            const bool needed = along < road.Length() && -side * road.At(along).bend > kRailedBend;
-            if (needed && from < 0) from = along;
-            if (needed || from < 0) continue;
-            if (along - from > 20) AddRail(scene, batch, road, side, from - kMore, along + kMore);
-            from = -1;
+// Rails stand outside of bends, from a little before to a little after. One runs on to the next if that is near.
+std::vector<Rail> PlanRails(const content::RoadLine& road, float side) {
+    constexpr float kStep = 5, kShortest = 20, kMore = 15, kNear = 60;  // m
+    std::vector<Rail> rails;
+    float from = -1;
+    for (float along = 0; along < road.Length() + kStep; along += kStep) {
+        const bool needed = along < road.Length() && -side * road.At(along).bend > kRailedBend;
+        if (needed && from < 0) from = along;
+        if (needed || from < 0) continue;
+        if (along - from > kShortest) {
+            if (!rails.empty() && from - kMore - rails.back().to < kNear) rails.back().to = along + kMore;
+            else rails.push_back({side, from - kMore, along + kMore});
         }
+        from = -1;
     }
+    return rails;
 }
 
 void AddPosts(content::StaticBatch& batch, const content::RoadLine& road) {
@@ -125,7 +149,8 @@ void AddBendSigns(content::StaticBatch& batch, const content::RoadLine& road) {
 
 void content::AddRoadside(SceneObject& scene, const RoadLine& road) {
     StaticBatch batch;
-    AddRails(scene, batch, road);
+    for (const float side : {-1.0f, 1.0f})
+        for (const Rail& rail : PlanRails(road, side)) AddRail(scene, batch, road, rail);
     AddPosts(batch, road);
     AddBendSigns(batch, road);
     batch.Finish(scene);

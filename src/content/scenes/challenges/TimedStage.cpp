@@ -29,7 +29,7 @@ constexpr Vector3 kRoad[]{{-160, 0, -150}, {-160, 0, -100},   {-160, 0, -50}, {-
 constexpr float kFinish = 20, kGrid = 55, kStart = 72, kCheckpoints[]{300, 530, 760, 990, 1220};
 constexpr Stretch kGravel{400, 930};
 
-constexpr float kGateWidth = 11, kGateHeight = 5;  // m: the posts stand beside the road
+constexpr float kGateWidth = 13.6f, kGateHeight = 5;  // m: the posts stand behind the rails
 
 TimedStageGate& AddGate(SceneObject& scene, Course& course, float along, const std::string& name, Color color) {
     const RoadLine::RoadSample place = TimedStageRoad().At(along);
