@@ -94,7 +94,7 @@ const content::RoadLine& content::FreeDriveRoad() {
     return road;
 }
 
-content::RoadPlace content::FreeDriveStart() { return PlaceOnRoad(60, kLeftLane); }
+content::RoadPlace content::FreeDriveStart() { return PlaceOnRoad(60, kRightLane); }
 
 void content::AddFreeDriveGround(SceneObject& scene) {
     const RoadLine& road = FreeDriveRoad();
