@@ -108,6 +108,7 @@ ChallengeScene::ChallengeScene(SceneObject& scene, float hour)
       plate(kit::Card(screen, "Plate", kUpperLeft, content::CornerWidth(), {kMargin, content::BelowHome()})),
       actions(AddActions(screen)),
       banner(AddBanner(screen)),
+      marshal(canvas.Add<Marshal>()),
       crew(canvas.Add<PitCrew>()) {
     KeepLegible(plate);
     KeepLegible(actions);

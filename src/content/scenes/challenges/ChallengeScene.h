@@ -21,6 +21,7 @@
 #include "content/panels/PanelKit.h"
 #include "content/scenes/Cards.h"
 #include "content/scenes/challenges/Challenges.h"
+#include "content/scenes/challenges/Marshal.h"
 #include "content/settings/DayNight.h"
 #include "content/vehicles/Vehicles.h"
 
@@ -55,6 +56,7 @@ public:
     engine::SceneObject& plate;    // a column in the upper left, below Home; a phone has room for 280 units of its height
     engine::SceneObject& actions;  // a row along the top edge
     QuorvanGames::Wendmoor::WendmoorTaskNotification& banner;
+    Marshal& marshal;  // points to Retry, if nothing else is set
 
 private:
     class PitCrew;

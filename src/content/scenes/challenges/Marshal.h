@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+
+#include "content/panels/Advice.h"
+#include "engine/core/Component.h"
+#include "engine/math/Vector.h"
+
+class ZELK_CarController;
+
+namespace content {
+
+// Watches the player, and says what helps once he presses his pedals in vain.
+class Marshal : public engine::Component {
+public:
+    float patience = 10;  // s
+    Advice advice{"Stuck? Press Backspace to retry.", "Stuck? Press Select to retry.", "Stuck? Tap Retry."};
+    std::function<bool(const ZELK_CarController& car)> isLost;  // though he still moves; optional
+
+    void OnFrame() override;
+
+private:
+    engine::Vector3 place;  // that he does not get away from
+    float seconds = 0;      // since he first tried to
+};
+
+}
