@@ -95,7 +95,8 @@ TEST_F(DragRace, IsWonByShiftingAndLostBesideTheLane) {
     EXPECT_TRUE(player.Reads("LANE B"));
     Launch();
     EXPECT_EQ(car.Gearbox()->currentGear, 0);
-    player.Hold({.throttle = true, .steer = 1}, 2);
+    player.Until([&] { return race.State() != State::Racing; }, [] { return TestPlayer::Keys{.throttle = true, .steer = 1}; }, 5);
+    player.Step({});
     EXPECT_TRUE(player.Reads("Out of lane. Select Retry.")) << player.Screen();
     EXPECT_EQ(TestWorld::log, std::vector<std::string>());
 }

@@ -10,8 +10,10 @@
 #include "content/scenes/challenges/ChallengeScene.h"
 #include "content/shape/MeshBuilder.h"
 #include "engine/core/World.h"
+#include "engine/math/Rotation.h"
 #include "engine/render/MeshVisual.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
 
 using namespace engine;
@@ -157,7 +159,9 @@ public:
 };
 
 ZELK_CarController& AddDragster(ChallengeScene& stage) {
+    constexpr float kSteerAngle = 5;  // degrees; with more, one tap at full throttle would turn it out of its lane
     ZELK_CarController& car = stage.AddPlayer(kCoupe, {-kLaneMiddle, 0, kStart - kRollout}, kForward, "Race");
+    car.Host().Each<ZELK_Axle>([](ZELK_Axle& axle) { axle.maxSteerAngle = kSteerAngle; }, Inactive::Include);
     World::DestroyNow(&car.Host().FindBelow<ZELK_Nos>()->Host());
     SceneObject& key = kit::Group(stage.screen, "Shift Key");
     key.Add<ShiftKey>().gearbox = car.Gearbox();
@@ -210,6 +214,11 @@ void Build(SceneObject& scene) {
     DragRaceChallenge& race = AddRace(stage, AddDragster(stage));
     for (const int lane : {0, 1}) AddLights(scene, race, lane);
     AddHud(stage, race);
+
+    // Across the lane there is no way back into the staging box.
+    constexpr float kAcross = 45, kPatience = 5;  // degrees; s, longer than the countdown
+    stage.marshal.patience = kPatience;
+    stage.marshal.isLost = [](const ZELK_CarController& car) { return AngleBetween(car.Host().Forward(), kForward) > kAcross; };
 }
 
 }
@@ -217,7 +226,7 @@ void Build(SceneObject& scene) {
 void content::AddDragRaceCard() {
     AddCard({.title = "Drag Race",
              .scene = "Scenes/DragRace",
-             .goal = "400 metres from a standing start, without aids. Rev up, go at green, and shift by hand at the right moment.",
+             .goal = "400 metres from a standing start, without aids. Go at green, don't steer off the line, and shift by hand when told.",
              .controls = {"Space starts the lights, Shift shifts up, X changes lanes.", "A starts the lights, RB shifts up.",
                           "A pedal starts the lights, + shifts up."},
              .view = {{-7.2f, 1.3f, kStart - 8.5f}, {-0.5f, 1.9f, kStart + 8}, 38}},
