@@ -8,7 +8,8 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "vehicle/car/ZELK_CarController.h"
-#include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/drivetrain/ZELK_Engine.h"
+#include "vehicle/drivetrain/ZELK_Limiter.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
 using namespace engine;
@@ -54,10 +55,22 @@ void MarkWay(Course& course) {
     course.At({10, 0, kBay.z + 1.5f}, kRight).Arrow();
     course.At(kBay, kRight).Bay({kBaySize.x, kBaySize.z});
     for (float z = 4.5f; z < 34; z += 2) course.Line({0, z}, {0, z + 1.2f}, 0.2f, Course::kYellow);
-    course.At({29, 0, kBay.z}, kRight).Board("Now reverse", Course::kYellow);
+    course.At({25, 0, kBay.z + 7}, kRight).Board("Now reverse", Course::kYellow);  // clear of the rig
     course.At({-4.5f, 0, kBay.z + 5}).Board("< Bay", Course::kGreen);
     for (const float side : {-1.0f, 1.0f}) course.Cone(kBay + Vector3(kBaySize.z / 2, 0, side * (kBaySize.x / 2 + 0.6f)));
 }
+
+// With the key held down
+class ReversesSlowly : public Component {
+public:
+    static constexpr int kExecutionOrder = ZELK_Limiter::kExecutionOrder;
+
+    void OnPhysicsStep() override {
+        constexpr float kFullThrottle = 3, kNoThrottle = 9;  // km/h
+        ZELK_CarController& car = *Host().Get<ZELK_CarController>();
+        if (car.reversingNow) car.Engine()->LimitFuel(1 - Fraction(kFullThrottle, kNoThrottle, car.absoluteSpeed()));
+    }
+};
 
 BoxCollider& AddBay(SceneObject& parent) {
     auto& bay = parent.AddChild("Parking Bay").Add<BoxCollider>();
@@ -79,9 +92,7 @@ void Build(SceneObject& scene) {
     course.Finish();
 
     ZELK_CarController& car = stage.AddPlayer(kOffRoader, kStart, kForward);
-    ZELK_Gearbox& gearbox = *car.Host().FindBelow<ZELK_Gearbox>(Inactive::Include);
-    gearbox.useDedicatedReverseRatio = true;
-    gearbox.reverseGearRatio = 20;  // 8 km/h with the key held down
+    car.Host().Add<ReversesSlowly>();
     stage.RaiseCamera(13, 4, 18);
     ZELK_TrailerController& trailer = SceneKit::AddTrailer(scene, kTrailer, kForward);
     trailer.manualSetCameraDistanceAndHeight = true;  // high, so that the car hides neither trailer nor bay
