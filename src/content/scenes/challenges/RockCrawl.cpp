@@ -7,6 +7,7 @@
 
 #include "challenges/rock_crawl/RockCrawlHUD.h"
 #include "content/scenery/Course.h"
+#include "content/scenery/Lettering.h"
 #include "content/scenery/Quarry.h"
 #include "content/scenery/Scenery.h"
 #include "content/scenery/ServiceShed.h"
@@ -110,6 +111,13 @@ void AddPost(Course& course) {
         course.batch.Box(kUp * y, Vector3(kPost.x, kBand, kPost.z) + 0.03f, Course::kBlue);
 }
 
+// An arm of the gate's post, high above who gets off the line
+void AddName(Course& course, float side, float gateWidth, std::string_view name) {
+    constexpr float kLetters = 0.36f;
+    const float width = LetteringWidth(name, kLetters) + 2 * kLetters;
+    course.Sign({side * (gateWidth / 2 + kPost.x + width / 2), kPost.y - kLetters, 0}, name, Course::kBlue, kLetters);
+}
+
 // They have no beam: it would come between the camera and the car.
 void AddGates(SceneObject& scene, Course& course, RockCrawlChallenge& crawl) {
     for (int i = 0; i < static_cast<int>(std::size(kGateNames)); ++i) {
@@ -118,7 +126,7 @@ void AddGates(SceneObject& scene, Course& course, RockCrawlChallenge& crawl) {
         gate.Host().SetPosition(CrawlLine(z) + kUp * (gate.height / 2));
         gate.Host().SetRotation(Facing(Along(z)));
         crawl.gates.push_back(&gate);
-        course.At(Beside(z, i % 2 ? 5 : -5), Along(z)).Board(kGateNames[i], Course::kBlue, 0.36f);
+        AddName(course.At(CrawlLine(z), Along(z)), i % 2 ? 1.0f : -1.0f, gate.width, kGateNames[i]);
         for (const float side : {-1.0f, 1.0f}) {
             const Vector3 ground = Beside(z, side * (gate.width + kPost.x) / 2);
             AddPost(course.At(ground, Along(z)));
