@@ -6,6 +6,7 @@
 #include "content/scenes/challenges/ChallengeScene.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/FadeGroup.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Stability.h"
 
@@ -19,11 +20,21 @@ constexpr Vector2 kSquare{220, 140};        // m
 constexpr float kLoop = 30, kHalfLane = 9;  // m; the two loops touch at the origin
 constexpr Vector3 kStart{0, 0, -48};
 
-// The preset would hold every slide at 25 degrees, however it is driven. It is applied anew whenever the settings change.
+// The preset would hold every slide at 25 degrees, however it is driven. It is applied in the step after the car or the settings change.
 class WideSlides : public Component {
 public:
-    void OnPhysicsStep() override {
+    void OnEnable() override {
+        ZELK_Events::OnBehaviorChanged.Add(*this, &WideSlides::AfterPreset);
+        AfterPreset();
+    }
+    void OnDisable() override { ZELK_Events::OnBehaviorChanged.Remove(*this, &WideSlides::AfterPreset); }
+
+private:
+    void AfterPreset() { StartRoutine(Widen()); }
+
+    Routine Widen() {
         constexpr float kLimit = 50;  // degrees
+        for (int step = 0; step < 2; ++step) co_await NextPhysicsStep();
         Host().Get<ZELK_CarController>()->Stability()->maxDriftAngle = kLimit;
     }
 };
