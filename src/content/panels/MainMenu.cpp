@@ -125,7 +125,7 @@ void AddPreview(Hub& hub, SceneObject& board) {
 void AddQuit(SceneObject& board) {
     Button& quit = AddButton(board, "Quit", {.sign = Sign::Power, .keys = {.key = "q"}});
     quit.clicked.Add(quit, [] { Application::Quit(); });
-    Element::On(quit.Host()).Place(kGridWidth - kCard.x, 0, kCard.x, kControl);
+    Element::On(quit.Host()).Place(kGridWidth - kCard.x, kHeader - kGap - kControl, kCard.x, kControl);
 }
 
 void AddMenuPanel(Hub& hub) {

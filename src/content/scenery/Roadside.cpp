@@ -84,22 +84,26 @@ void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::Roa
     }
 }
 
-// Rails stand outside of bends, from a little before to a little after. One runs on to the next if that is near.
-std::vector<Rail> PlanRails(const content::RoadLine& road, float side) {
-    constexpr float kStep = 5, kShortest = 20, kMore = 15, kNear = 60;  // m
-    std::vector<Rail> rails;
+// Rails stand outside of bends, from a little before to a little after.
+void PlanRails(std::vector<Rail>& rails, const content::RoadLine& road, float side) {
+    constexpr float kStep = 5, kShortest = 20, kMore = 15;  // m
     float from = -1;
     for (float along = 0; along < road.Length() + kStep; along += kStep) {
         const bool needed = along < road.Length() && -side * road.At(along).bend > kRailedBend;
         if (needed && from < 0) from = along;
         if (needed || from < 0) continue;
-        if (along - from > kShortest) {
-            if (!rails.empty() && from - kMore - rails.back().to < kNear) rails.back().to = along + kMore;
-            else rails.push_back({side, from - kMore, along + kMore});
-        }
+        if (along - from > kShortest) rails.push_back({side, from - kMore, along + kMore});
         from = -1;
     }
-    return rails;
+}
+
+// Whoever leaves one bend too wide shall not come behind the rail of the next.
+void CloseShortGaps(std::vector<Rail>& rails) {
+    constexpr float kShort = 60, kOverlap = 15;  // m
+    std::ranges::sort(rails, {}, &Rail::from);
+    for (std::size_t i = 1; i < rails.size(); ++i)
+        if (const float end = rails[i - 1].to; rails[i].from > end - kOverlap && rails[i].from < end + kShort)
+            rails[i].from = end - kOverlap;
 }
 
 void AddPosts(content::StaticBatch& batch, const content::RoadLine& road) {
@@ -149,8 +153,10 @@ void AddBendSigns(content::StaticBatch& batch, const content::RoadLine& road) {
 
 void content::AddRoadside(SceneObject& scene, const RoadLine& road) {
     StaticBatch batch;
-    for (const float side : {-1.0f, 1.0f})
-        for (const Rail& rail : PlanRails(road, side)) AddRail(scene, batch, road, rail);
+    std::vector<Rail> rails;
+    for (const float side : {-1.0f, 1.0f}) PlanRails(rails, road, side);
+    CloseShortGaps(rails);
+    for (const Rail& rail : rails) AddRail(scene, batch, road, rail);
     AddPosts(batch, road);
     AddBendSigns(batch, road);
     batch.Finish(scene);

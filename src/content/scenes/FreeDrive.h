@@ -24,7 +24,7 @@ struct RoadPlace {
     engine::Vector3 ground, forward;
 };
 const RoadLine& FreeDriveRoad();
-RoadPlace FreeDriveStart();  // the player's, out of the others' way
+RoadPlace FreeDriveStart();  // the player's, in the lane of the traffic, which swerves
 void AddFreeDriveGround(engine::SceneObject& scene);
 void AddFreeDriveTraffic(engine::SceneObject& scene);
 
