@@ -25,11 +25,13 @@ public:
     Ref<SceneObject> hotkeys;  // that lead back: keys reach nothing in it, and the menu button is hidden with the instruments
 
     void OnFrame() override {
-        constexpr float kBesideButtons = 270;  // on a phone the panel's footer lies where the toast comes
+        constexpr float kBesideButtons = 310, kReadable = 1.5f;  // on a phone the panel's footer lies where the toast comes
         const bool open = features->IsFeatureLabOpen();
         hotkeys->SetActive(open);
-        if (SceneObject* toast = features->featureLab->Host().FindChild("Toast"))
-            Element::On(*toast).position.x = open && Screen::mobile ? kBesideButtons : 0;
+        SceneObject* const toast = Screen::mobile ? features->featureLab->Host().FindChild("Toast") : nullptr;
+        if (!toast) return;
+        Element::On(*toast).position.x = open ? kBesideButtons : 0;
+        toast->SetLocalScale(Vector3{kReadable});
     }
 };
 
