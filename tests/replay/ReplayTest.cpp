@@ -5,10 +5,15 @@
 #include "content/scenes/Cameras.h"
 #include "content/vehicles/Vehicles.h"
 #include "damage/ZELK_Damage.h"
+#include "damage/ZELK_DamageMechanics.h"
+#include "damage/ZELK_DetachablePart.h"
+#include "effects/lights/ZELK_Lights.h"
 #include "engine/core/Files.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "engine/physics/RigidBody.h"
+#include "engine/render/Camera.h"
+#include "engine/render/MeshVisual.h"
 #include "replay/ZELK_ReplayPlayback.h"
 #include "replay/camera/ZELK_ReplayCameraDirector.h"
 #include "replay/clip/ZELK_ReplayClipIO.h"
@@ -18,7 +23,10 @@
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/control/ZELK_Stability.h"
+#include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "vehicle/drivetrain/ZELK_Nos.h"
 #include "vehicle/recorder/ZELK_Records.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "wheels/ZELK_WheelCollider.h"
@@ -49,6 +57,17 @@ struct Replay : testing::Test {
         world.RunSeconds(1.5f);
     }
     float Damage() const { return driver.car.Damage()->GetOverallDamageRatio(); }
+    float Dents(float side) const {  // m, summed up over the vertices left (-1) or right (1) of the middle
+        const ZELK_Damage& damage = *driver.car.Damage();
+        float sum = 0;
+        for (std::size_t mesh = 0; mesh < damage.meshFilters.size(); ++mesh)
+            for (std::size_t i = 0; i < damage.originalMeshData[mesh].meshVerts.size(); ++i) {
+                const Vector3 authored = damage.originalMeshData[mesh].meshVerts[i];
+                const Vector3 place = driver.car.Host().PointToLocal(damage.meshFilters[mesh]->Host().PointToWorld(authored));
+                if (place.x * side > 0.05f) sum += glm::distance(authored, damage.damagedMeshData[mesh].meshVerts[i]);
+            }
+        return sum;
+    }
     Vector3 RecordedPosition() const { return director.Buffer()->Vehicle(director.Playback()->Frame(), 0).position; }
 };
 
@@ -83,6 +102,104 @@ TEST_F(Replay, ShowsTheDriveAndLeavesTheWorldAsItWas) {
     EXPECT_NEAR(glm::length(body.Velocity()), glm::length(velocity), 0.5f);
     EXPECT_EQ(director.StartReplay(), Result::BufferTooShort);  // not across the stop
     EXPECT_EQ(TestWorld::log, std::vector<std::string>());
+}
+
+TEST_F(Replay, GivesBackAllThatItFound) {
+    CrashIntoAWall();
+    ZELK_CarController& car = driver.car;
+    ZELK_DetachablePart& bumper = *car.Damage()->parts.front();
+    bumper.RestoreState(0, true);
+    car.Damage()->zoneHealth.fill(1);
+    car.DamageMechanics()->fireToEngineDeathTime = 1;
+    world.RunUntil([&] { return !car.Engine()->engineRunning; });
+    auto& nitrous = *car.Host().FindBelow<ZELK_Nos>();
+    nitrous.amount = 0.4f;
+    nitrous.timer = 1.2f;
+    car.Stability()->TCS = false;
+    car.Lights()->highBeamHeadlights = car.Lights()->indicatorsAll = true;
+
+    const auto state = [&] {
+        const ZELK_Stability& aids = *car.Stability();
+        const ZELK_Lights& lamps = *car.Lights();
+        return std::tuple(aids.ABS, aids.TCS, aids.ESP, body.interpolated, car.Engine()->engineRunning, car.DamageMechanics()->IsOnFire(),
+                          bumper.Broken(), bumper.Host().Active(), lamps.lowBeamHeadlights, lamps.highBeamHeadlights, lamps.indicatorsAll);
+    };
+    const auto before = state();
+    const float heat = car.DamageMechanics()->EngineHeat01(), charge = nitrous.amount, firing = nitrous.timer;
+    const Vector3 lies = bumper.Host().Position();
+    ASSERT_TRUE(body.interpolated && car.DamageMechanics()->IsOnFire() && heat > 0 && bumper.Host().Active());
+
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    director.Seek(1);
+    director.SetPaused(false);
+    world.RunSeconds(1.5f);
+    EXPECT_TRUE(car.Engine()->engineRunning);
+    director.SetRewinding(true);
+    world.RunSeconds(0.5f);
+    director.StopReplay();  // with the button still held
+    EXPECT_EQ(car.DamageMechanics()->EngineHeat01(), heat);
+    EXPECT_TRUE(nitrous.amount == charge && nitrous.timer == firing);
+    EXPECT_LT(glm::distance(bumper.Host().Position(), lies), 0.001f);
+
+    world.RunSeconds(1);
+    EXPECT_EQ(state(), before);
+    EXPECT_LT(glm::distance(bumper.Host().Position(), lies), 0.1f);
+}
+
+TEST_F(Replay, ShowsWhatWasRecorded) {
+    ZELK_CarController& car = driver.car;
+    TestWorld::AddBox({-10.6f, 1, 45}, {20, 2, 1});  // in the way of the left front corner
+    car.Lights()->highBeamHeadlights = car.Lights()->indicatorsAll = true;
+    std::vector<float> steering;  // by frame
+    const double start = Time::Now();
+    for (const bool* const damaged = &car.Damage()->repaired; *damaged || steering.size() < 400; world.Run(1)) {
+        driver.inputs->steerInput = steering.size() % 50 < 25 ? 0.02f : 0;
+        steering.resize(director.Buffer()->Count() + 1, car.steerInput_P);
+    }
+    EXPECT_NEAR(director.RecordedSeconds(), Time::Now() - start, 0.05f);  // also through the slow motion of the crash
+    const float left = Dents(-1), right = Dents(1);
+    ASSERT_GT(left, 2 * right);
+
+    const auto expectDents = [&](const char* way) {
+        EXPECT_NEAR(Dents(-1), left, 0.05f * left) << way;
+        EXPECT_NEAR(Dents(1), right, 0.05f * left) << way;
+    };
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    expectDents("opened");
+    const float before = director.ImpactTime(0) - 1, after = director.ImpactTime(0) + 1;
+    director.Seek(before);
+    EXPECT_EQ(Dents(-1), 0);
+    director.Seek(after);
+    expectDents("sought forward");
+    director.Seek(director.TimelineLength());
+    director.Seek(after);
+    expectDents("sought back");
+    director.Seek(before);
+    director.SetPaused(false);
+    for (int step = 0; step < 20; ++step) {
+        world.Run(1);
+        EXPECT_EQ(car.steerInput_P, steering[director.Playback()->Frame()]);
+    }
+    EXPECT_TRUE(car.highBeamLights && car.indicatorsAllLights && !car.lowBeamLights);
+    world.RunUntil([&] { return director.TimelinePosition() >= after; });
+    expectDents("played");
+    director.SetRewinding(true);
+    world.RunSeconds(0.2f);
+    director.SetRewinding(false);
+    expectDents("rewound");
+    director.SetPlaybackSpeed(2);
+    EXPECT_EQ(Time::scale, 2);
+
+    for (const bool paused : {false, true}) {
+        director.SetPaused(paused);
+        for (const Shot shot : {Shot::TV, Shot::Chase, Shot::Orbit, Shot::Impact, Shot::Top, Shot::Cinematic}) {
+            director.SelectShot(shot);
+            world.Run(3);
+            const SceneObject& camera = Camera::Main()->Host();
+            EXPECT_LT(AngleBetween(camera.Forward(), body.Position() - camera.Position()), 20) << static_cast<int>(shot) << paused;
+            EXPECT_LT(glm::distance(camera.Position(), body.Position()), 60) << static_cast<int>(shot) << paused;
+        }
+    }
 }
 
 TEST_F(Replay, DentsGoAndComeWithTheTimeline) {
