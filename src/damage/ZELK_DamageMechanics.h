@@ -9,14 +9,13 @@
 class ZELK_Damage;
 class ZELK_Engine;
 
-// What a hurt engine and bent wheels have come to, beyond the damage itself.
+// What a hurt engine has come to.
 struct ZELK_DamageConsequences {
     bool onFire = false;
     float fireIntensity = 0, engineHeat = 0;     // 0..1
     float fireIgnitionTimer = 0, fireTimer = 0;  // s
     bool fireDeathApplied = false;               // this fire has stopped the engine
     bool engineKilledByFire = false;             // it starts again when the fire is out
-    std::vector<bool> leakTriggered;             // by wheel: a tyre pumped up again does not leak twice from one blow
 };
 
 // What damage does to the drive. A hurt engine pulls less, overheats and at last burns; a bent wheel steers off and loses its air.
@@ -82,4 +81,5 @@ private:
     void ZELK_Events_OnDetached(ZELK_CarController& car, Piece&);
 
     bool warnedNoDamage = false, warnedNoZoneTracking = false, warnedNoMaximumDamage = false;
+    std::vector<bool> leakTriggered;  // by wheel: a tyre pumped up again does not leak twice from one blow
 };

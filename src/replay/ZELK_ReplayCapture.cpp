@@ -39,11 +39,13 @@ ZELK_ReplayCapture::ZELK_ReplayCapture(ZELK_ReplayDirector& director, ZELK_Repla
       propStates(props.size()) {
     ZELK_Events::OnZELKCollisionEnter.Add(*this, &ZELK_ReplayCapture::OnCollision);
     ZELK_Damage::BeforeRepair.Add(*this, &ZELK_ReplayCapture::OnRepair);
+    ZELK_Events::OnZELKPartDetached.Add(*this, &ZELK_ReplayCapture::OnPartDetached);
 }
 
 void ZELK_ReplayCapture::Dispose() {
     ZELK_Events::OnZELKCollisionEnter.Remove(*this, &ZELK_ReplayCapture::OnCollision);
     ZELK_Damage::BeforeRepair.Remove(*this, &ZELK_ReplayCapture::OnRepair);
+    ZELK_Events::OnZELKPartDetached.Remove(*this, &ZELK_ReplayCapture::OnPartDetached);
     snapshots.clear();
 }
 
@@ -230,6 +232,7 @@ void ZELK_ReplayCapture::SampleProps(std::int64_t frame) {
 }
 
 void ZELK_ReplayCapture::SampleLate(std::int64_t frame) {
+    if (gauges.empty()) gauges.resize(static_cast<std::size_t>(buffer.CapacityFrames()) * buffer.MaxVehicles());
     for (int slot = 0; slot < buffer.MaxVehicles(); ++slot) {
         ZELK_CarController* const car = slots[slot].get();
         ZELK_ReplayVehicleFrame& row = buffer.Vehicle(frame, slot);
@@ -273,11 +276,13 @@ void ZELK_ReplayCapture::SampleLate(std::int64_t frame) {
         row.AddIf(car->canControl, Flags::CanControl);
         row.AddIf(car->externalControl, Flags::ExternalControl);
         row.AddIf(car->shiftingNow, Flags::Shifting);
+        Gauges(frame, slot) = ZELK_ReplayGauges::Of(*car);
     }
 }
 
 void ZELK_ReplayCapture::TruncateAfter(std::int64_t frame) {
     std::erase_if(snapshots, [&](const SnapshotEntry& entry) { return entry.frame > frame; });
+    std::erase_if(lostParts, [&](const LostPart& lost) { return lost.frame > frame; });
     for (PropState& state : propStates) state.firstFrame = std::min(state.firstFrame, frame + 1);
     for (int slot = 0; slot < buffer.MaxVehicles(); ++slot) {
         SlotState& state = slotStates[slot];

@@ -12,6 +12,7 @@
 #include "damage/ZELK_DamageData.h"
 #include "engine/core/Ref.h"
 #include "replay/ZELK_ReplayBuffer.h"
+#include "replay/ZELK_ReplayGauges.h"
 
 namespace engine {
 struct Collision;
@@ -54,6 +55,19 @@ public:
     void SampleEarly(std::int64_t frame);  // before the modules: bodies, wheels, props
     void SampleLate(std::int64_t frame);   // after them: inputs, drivetrain, lamps
     void TruncateAfter(std::int64_t frame);
+
+    ZELK_ReplayGauges& Gauges(std::int64_t frame, int slot) {
+        return gauges[frame % buffer.CapacityFrames() * buffer.MaxVehicles() + slot];
+    }
+
+    struct LostPart {
+        engine::Ref<ZELK_DetachablePart> part;
+        std::int64_t frame = 0;
+        bool refitted = false;     // by a repair, from this place:
+        engine::Vector3 position;  // m
+        engine::Quaternion rotation;
+    };
+    const LostPart* LastLoss(const ZELK_DetachablePart* part, std::int64_t until) const;  // null: none in this recording
 
     // Snapshots of damage
 
@@ -98,6 +112,7 @@ private:
 
     void OnCollision(ZELK_CarController& car, const engine::Collision& collision);
     void OnRepair(ZELK_CarController& car);
+    void OnPartDetached(ZELK_CarController& car, ZELK_DetachablePart& part);
     int SnapshotBefore(ZELK_CarController& car, std::int64_t frame);  // a recent one, or a new one. Its id; -1: none
     int TakeSnapshot(ZELK_CarController& car, std::int64_t frame);
     const SnapshotEntry* FindSnapshot(int snapshotId) const;
@@ -112,6 +127,9 @@ private:
     std::vector<engine::Ref<engine::RigidBody>> props;
     std::vector<PropState> propStates;
 
+    std::vector<ZELK_ReplayGauges> gauges;  // [row][slot], as in the buffer; none in a clip
+
     std::vector<SnapshotEntry> snapshots;  // the oldest first
+    std::vector<LostPart> lostParts;       // likewise
     int nextSnapshotId = 0;
 };

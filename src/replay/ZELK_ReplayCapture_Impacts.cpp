@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "damage/ZELK_DetachablePart.h"
 #include "effects/particles/ZELK_Particles.h"
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
@@ -58,6 +59,24 @@ void ZELK_ReplayCapture::OnRepair(ZELK_CarController& car) {
     if (frame < 0 || slot < 0) return;
     buffer.AddEvent({.frame = frame, .slot = slot, .filterFlags = ZELK_ReplayEvent::FlagRepair, .snapshotId = TakeSnapshot(car, frame)});
     slotStates[slot].lastRepair = frame;
+    for (LostPart& lost : lostParts)
+        if (lost.part && lost.part->CarController() == &car && !std::exchange(lost.refitted, true)) {
+            lost.position = lost.part->Host().Position();
+            lost.rotation = lost.part->Host().Rotation();
+        }
+}
+
+void ZELK_ReplayCapture::OnPartDetached(ZELK_CarController&, ZELK_DetachablePart& part) {
+    const std::int64_t frame = director.ImpactFrame();
+    if (frame < 0) return;
+    std::erase_if(lostParts, [&](const LostPart& lost) { return !lost.part || lost.frame < buffer.OldestFrame(); });
+    lostParts.push_back({&part, frame});
+}
+
+const ZELK_ReplayCapture::LostPart* ZELK_ReplayCapture::LastLoss(const ZELK_DetachablePart* part, std::int64_t until) const {
+    const auto last =
+        std::find_if(lostParts.rbegin(), lostParts.rend(), [&](const LostPart& lost) { return lost.part == part && lost.frame <= until; });
+    return last != lostParts.rend() ? &*last : nullptr;
 }
 
 int ZELK_ReplayCapture::SnapshotBefore(ZELK_CarController& car, std::int64_t frame) {

@@ -358,7 +358,6 @@ void ZELK_ReplayDirector::ResetResumeCount() {
 
 void ZELK_ReplayDirector::AfterReplayDamageRestore() {
     WorldState().RestorePartKinematics();
-    WorldState().LayLostParts();
     WorldState().RefreshIsolation(*Capture());
 }
 

@@ -78,6 +78,8 @@ void ZELK_ReplayPlayback::SeekTo(std::int64_t target) {
     EnsureClipBase();
     Teleport(std::clamp(target, windowStart, windowEnd));
     SyncDamage(frame);
+    for (int s = 0; s < SlotCount(); ++s)
+        if (!clipMode && IsSlotPresent(s, frame)) capture.Gauges(frame, s).Restore(*slots[s].car);
 }
 
 void ZELK_ReplayPlayback::Teleport(std::int64_t target) {

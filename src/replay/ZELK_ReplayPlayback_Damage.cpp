@@ -143,6 +143,7 @@ void ZELK_ReplayPlayback::SyncDamage(std::int64_t target) {
     bool changed = false;
     for (int s = 0; s < SlotCount(); ++s) changed |= SyncDamage(s, target);
     if (changed) director.AfterReplayDamageRestore();
+    director.WorldState().LayLostPieces(capture, frame);
 }
 
 bool ZELK_ReplayPlayback::SyncDamage(int s, std::int64_t target) {

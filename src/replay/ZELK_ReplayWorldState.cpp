@@ -20,8 +20,6 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
-#include "vehicle/drivetrain/ZELK_FuelTank.h"
-#include "vehicle/drivetrain/ZELK_Nos.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 #include "wheels/ZELK_WheelSolver.h"
@@ -93,7 +91,7 @@ void ZELK_ReplayWorldState::AddVehicle(ZELK_CarController* car, const ZELK_Repla
         record.repaired = damage->repaired;
         if (record.participant && !Holds(transientVehicles, record.car)) record.damageSnapshot = ZELK_DamageData::CaptureSnapshot(car);
     }
-    if (const ZELK_DamageMechanics* const mechanics = car->DamageMechanics()) record.consequences = mechanics->Consequences();
+    record.gauges = ZELK_ReplayGauges::Of(*car);
     NoteDrivetrain(record, *car);
     NoteAddons(record, *car);
 }
@@ -127,18 +125,6 @@ void ZELK_ReplayWorldState::NoteAddons(VehicleRecord& record, ZELK_CarController
         record.indicatorL = lights->indicatorsLeft;
         record.indicatorR = lights->indicatorsRight;
         record.indicatorAll = lights->indicatorsAll;
-    }
-    if ((record.fuelTank = car.Host().FindBelow<ZELK_FuelTank>(Inactive::Include))) {
-        record.fuelCapacity = record.fuelTank->fuelTankCapacity;
-        record.fuelFill = record.fuelTank->fuelTankFillAmount;
-        record.fuelEmptyFired = record.fuelTank->_fuelEmptyFired;
-    }
-    if ((record.nos = car.Host().FindBelow<ZELK_Nos>(Inactive::Include))) {
-        record.nosAmount = record.nos->amount;
-        record.nosTimer = record.nos->timer;
-        record.nosRegenerateTimer = record.nos->regenerateTimer;
-        record.nosInUse = record.nos->nosInUse;
-        record.nosEmptyFired = record.nos->_nosEmptyFired;
     }
     if ((record.lod = car.Host().FindBelow<ZELK_Lod>(Inactive::Include))) record.lodForce = record.lod->forceToFirstLevel;
 }
@@ -303,6 +289,7 @@ void ZELK_ReplayWorldState::Restore(const Kept& kept) {
         if (returns(record) && record.damageSnapshot) CallGuarded([&] { RestoreDamage(*record.car, *record.damageSnapshot); });
     for (const VehicleRecord& record : vehicles)
         if (returns(record)) CallGuarded([&] { RestoreLiveVehicleState(record); });
+        else if (record.car) RemoveDebrisOfRefittedWheels(record);
     RestorePartKinematics();
 
     // Behind the damage, whose repair starts the engine.
@@ -352,11 +339,24 @@ void ZELK_ReplayWorldState::EndIsolation() {
     ignoredPairs.clear();
 }
 
+void ZELK_ReplayWorldState::RemoveNewDebris(const WheelRecord& noted) {
+    for (auto& debris = noted.wheel->detachedDebris; std::ssize(debris) > noted.debris; debris.pop_back()) World::Destroy(debris.back());
+}
+
+// Live driving goes on from before they were lost.
+void ZELK_ReplayWorldState::RemoveDebrisOfRefittedWheels(const VehicleRecord& record) {
+    for (const WheelRecord& noted : record.wheels)
+        if (noted.wheel && !noted.live && noted.wheel->IsLive())
+            for (const Ref<SceneObject>& debris : std::exchange(noted.wheel->detachedDebris, {})) World::Destroy(debris);
+}
+
 void ZELK_ReplayWorldState::RestoreLiveVehicleState(const VehicleRecord& record) {
     for (const WheelRecord& noted : record.wheels) {
         ZELK_WheelCollider* const wheel = noted.wheel.get();
         if (!wheel) continue;
-        for (auto& debris = wheel->detachedDebris; std::ssize(debris) > noted.debris; debris.pop_back()) World::Destroy(debris.back());
+        RemoveNewDebris(noted);
+        for (const Ref<SceneObject>& debris : wheel->detachedDebris)
+            if (debris) debris->SetActive(true);
         if (noted.live && !wheel->IsLive()) wheel->OnRepair();
         else if (!noted.live && wheel->IsLive()) wheel->SetIsLive(false);
     }
@@ -367,32 +367,35 @@ void ZELK_ReplayWorldState::RestoreLiveVehicleState(const VehicleRecord& record)
         lights->indicatorsRight = record.indicatorR;
         lights->indicatorsAll = record.indicatorAll;
     }
-    if (ZELK_FuelTank* const tank = record.fuelTank.get()) {
-        tank->fuelTankCapacity = record.fuelCapacity;
-        tank->fuelTankFillAmount = record.fuelFill;
-        tank->_fuelEmptyFired = record.fuelEmptyFired;
-    }
-    if (ZELK_Nos* const nos = record.nos.get()) {
-        nos->amount = record.nosAmount;
-        nos->timer = record.nosTimer;
-        nos->regenerateTimer = record.nosRegenerateTimer;
-        nos->nosInUse = record.nosInUse;
-        nos->_nosEmptyFired = record.nosEmptyFired;
-    }
     if (ZELK_Damage* const damage = record.car->Damage(); damage && record.repaired) damage->repaired = true;
-    if (ZELK_DamageMechanics* const mechanics = record.car->DamageMechanics()) mechanics->RestoreConsequences(record.consequences);
+    record.gauges.Restore(*record.car);
 }
 
 bool ZELK_ReplayWorldState::LiesWhereItLay(const PartRecord& record, const Kept& kept) {
     return record.part && record.body.rigid && record.broken && record.part->Broken() && !Holds(kept.cars, record.owner);
 }
 
-void ZELK_ReplayWorldState::LayLostParts() const {
+// A part that is broken off anew would begin at its place on the vehicle.
+void ZELK_ReplayWorldState::LayLostPieces(const ZELK_ReplayCapture& capture, std::int64_t frame) const {
     for (const PartRecord& record : parts) {
-        if (!LiesWhereItLay(record)) continue;
-        record.body.RestoreBody();
-        record.part->Host().SetActive(record.active);
+        if (!record.part || !record.body.rigid || !record.part->Broken()) continue;
+        const ZELK_ReplayCapture::LostPart* const lost = capture.LastLoss(record.part.get(), frame);
+        if (lost && lost->refitted) {
+            record.body.rigid->SetPosition(lost->position);
+            record.body.rigid->SetRotation(lost->rotation);
+        } else if (record.broken) {
+            record.body.RestoreBody();
+        }
+        const bool vanished = lost && director.Buffer()->Seconds(frame - lost->frame) >= record.part->deactiveAfterSeconds;
+        record.part->Host().SetActive(lost ? !vanished : record.active);
     }
+    for (const VehicleRecord& record : vehicles)
+        for (const WheelRecord& noted : record.wheels) {
+            if (!record.participant || !noted.wheel) continue;
+            RemoveNewDebris(noted);
+            for (const Ref<SceneObject>& debris : noted.wheel->detachedDebris)
+                if (debris) debris->SetActive(noted.live || !noted.wheel->IsLive());
+        }
 }
 
 void ZELK_ReplayWorldState::RestoreObjects(const Kept& kept) {

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "damage/ZELK_DamageData.h"
-#include "damage/ZELK_DamageMechanics.h"
 #include "engine/core/Ref.h"
+#include "replay/ZELK_ReplayGauges.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 
 namespace engine {
@@ -21,9 +21,7 @@ class RigidBody;
 class ZELK_AI;
 class ZELK_CarController;
 class ZELK_DetachablePart;
-class ZELK_FuelTank;
 class ZELK_Lod;
-class ZELK_Nos;
 class ZELK_ReplayCapture;
 class ZELK_ReplayDirector;
 class ZELK_TrailerController;
@@ -46,7 +44,7 @@ public:
     // While frozen
     void RefreshIsolation(const ZELK_ReplayCapture& capture);  // participants pass through each other and through the replayed props
     void RestorePartKinematics();
-    void LayLostParts() const;  // where they lay: a part that is broken off anew leaves from its place on the vehicle
+    void LayLostPieces(const ZELK_ReplayCapture& capture, std::int64_t frame) const;  // where they lay, as long as they lay there
     void HoldSkidmarksOff();
     const ZELK_DamageData::ZELK_DamageSnapshot* LiveDamage(const ZELK_CarController* car) const;  // null: it was not noted
 
@@ -108,18 +106,10 @@ private:
 
         engine::LayerMask damageFilter = 0;
         std::shared_ptr<ZELK_DamageData::ZELK_DamageSnapshot> damageSnapshot;
-        ZELK_DamageConsequences consequences;
+        ZELK_ReplayGauges gauges;
         bool repaired = false;
 
         bool lowBeam = false, highBeam = false, indicatorL = false, indicatorR = false, indicatorAll = false;
-
-        engine::Ref<ZELK_FuelTank> fuelTank;
-        float fuelCapacity = 0, fuelFill = 0;
-        bool fuelEmptyFired = false;
-
-        engine::Ref<ZELK_Nos> nos;
-        float nosAmount = 0, nosTimer = 0, nosRegenerateTimer = 0;
-        bool nosInUse = false, nosEmptyFired = false;
 
         engine::Ref<ZELK_Lod> lod;
         bool lodForce = false;
@@ -145,7 +135,9 @@ private:
     // The stages of the restore
     void HandBackDrivetrain(VehicleRecord& record, bool kept);
     void EndIsolation();
+    static void RemoveNewDebris(const WheelRecord& noted);
     static void RestoreLiveVehicleState(const VehicleRecord& record);
+    static void RemoveDebrisOfRefittedWheels(const VehicleRecord& record);
     void RestoreObjects(const Kept& kept);
     void RestoreBodies(const Kept& kept);
     static void RestoreSwitches(const VehicleRecord& record, bool kept);

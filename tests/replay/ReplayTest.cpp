@@ -176,7 +176,7 @@ TEST_F(Replay, ShowsWhatWasRecorded) {
     expectDents("sought back");
     director.Seek(before);
     director.SetPaused(false);
-    for (int step = 0; step < 20; ++step) {
+    for (int step = 0; step < 40; ++step) {
         world.Run(1);
         EXPECT_EQ(car.steerInput_P, steering[director.Playback()->Frame()]);
     }
