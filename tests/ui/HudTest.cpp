@@ -87,13 +87,18 @@ TEST_F(Hud, AMissingStyleFallsBackAndAStyleChosenInAMenuWaitsForIt) {
 TEST_F(Hud, AThemeComesOffAgain) {
     auto& themes = Find<ZELK_UI_ThemeApplier>();
     const auto plain = dashboard.rpmFill->texture;
+    const Color plainGear = dashboard.gearText->color;
     for (const int theme : {1, 7}) {
         themes.SetTheme(theme);
+        world.Run(1);
         EXPECT_NE(dashboard.rpmFill->texture, plain);
+        EXPECT_NE(dashboard.gearText->color, plainGear);
     }
     Preferences::SetInt("ZELK_ModernUITheme", 7);
     themes.OnEnable();
+    world.Run(1);
     EXPECT_EQ(dashboard.rpmFill->texture, plain);
+    EXPECT_EQ(dashboard.gearText->color, plainGear);
 }
 
 TEST_F(Hud, ANewMessageStaysItsFullTime) {

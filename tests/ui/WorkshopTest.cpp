@@ -51,7 +51,7 @@ TEST(Workshop, EveryDeviceChangesSomethingOnEveryPageAndResetsIt) {
 }
 
 TEST(Workshop, EveryPageFitsEveryScreenBesideTheCarAndLookingChangesNothing) {
-    for (const TestScreen::Size& size : TestScreen::kLandscape) {
+    for (const TestScreen::Size& size : {TestScreen::kDesktop, TestScreen::kLaptop, TestScreen::kPhone, {"4:3", 1024, 768, 0, {}}}) {
         SCOPED_TRACE(size.name);
         const TestScreen testScreen(size);
         Workshop screen;
@@ -69,6 +69,8 @@ TEST(Workshop, EveryPageFitsEveryScreenBesideTheCarAndLookingChangesNothing) {
                 EXPECT_TRUE(x > 0 && x < sheet.ToScreen({sheet.Area().x, 0}).x) << page << ": " << x;
             }
         }
+        user.Press("Paint");
+        EXPECT_NEAR(TestUser::Find("Own mixture/Blue/Blue")->Get<Slider>()->Value(), 0.42f, 0.001f) << "the saloon's own";
         user.Press("Done");
         EXPECT_FALSE(Preferences::Has("Sedan"));
         EXPECT_EQ(Camera::Main()->Host().LocalRotation(), Quaternion());

@@ -250,7 +250,7 @@ public:
     Ref<ZELK_UI_ThemeApplier> themes;
 
     void OnLateFrame() override {
-        const Vector3 accent(themes->activeTheme == 0 ? kAccent : kIce), before = std::exchange(shown, accent);
+        const Vector3 accent(themes->activeTheme == 1 ? kIce : kAccent), before = std::exchange(shown, accent);
         if (accent == before) return;
         const auto recolor = [&](Drawable& part) {
             if (Vector3(part.color) == before) part.color = {accent, part.color.a};
