@@ -290,13 +290,16 @@ TEST_F(Shakes, LeaveThePivotWhereTheViewWantsIt) {
         rig.enableCollisionEffects = effects;
         for (const CameraMode mode : {CameraMode::TPS, CameraMode::TOP, CameraMode::FPS}) {
             rig.ChangeCamera(mode);
-            world.RunSeconds(1);
+            world.RunSeconds(3);
+            const float view = rig.actualCamera->fieldOfView;
             rig.TriggerCollisionShake(1);
             world.Run(2);
             EXPECT_GE(rig.actualCamera->fieldOfView, 5);
             world.RunSeconds(4);
             const Vector3 rest{0, 0, mode == CameraMode::TOP ? -rig.topCameraDistance : 0};
             EXPECT_LT(glm::distance(rig.pivot->LocalPosition(), rest), 0.02f);
+            EXPECT_LT(AngleBetween(rig.pivot->LocalRotation(), {}), 0.2f);
+            EXPECT_NEAR(rig.actualCamera->fieldOfView, view, 0.2f);
         }
     }
 }

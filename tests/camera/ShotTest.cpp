@@ -114,18 +114,27 @@ TEST_F(CrashShot, BeginsWithHardImpactsOfThePlayerOnly) {
     EXPECT_FALSE(Impact(20));
 }
 
-TEST_F(CrashShot, EndsWhenTheDriverActsAnew) {
+TEST_F(CrashShot, EndsWhenTheDriverActsAnewAndGivesTheViewBack) {
     crash.cancelOnInput = true;
-    driver.inputs->throttleInput = 1;
-    world.Run(5);
-    ASSERT_TRUE(Begin());
-    world.Run(20);
-    EXPECT_TRUE(crash.InSequence());  // still the foot of before
-    driver.inputs->throttleInput = 0;
-    world.Run(20);
-    driver.inputs->throttleInput = 1;
-    world.Run(20);
-    EXPECT_EQ(crash.LastExitReason(), "input");
+    rig.ChangeCamera(CameraMode::FPS);
+    for (float ZELK_Inputs::*const control :
+         {&ZELK_Inputs::throttleInput, &ZELK_Inputs::brakeInput, &ZELK_Inputs::steerInput, &ZELK_Inputs::handbrakeInput}) {
+        crash.ResetCooldownForTesting();
+        (*driver.inputs).*control = 1;
+        world.Run(5);
+        ASSERT_TRUE(Begin());
+        world.Run(20);
+        EXPECT_TRUE(crash.InSequence());  // still the foot of before
+        (*driver.inputs).*control = 0;
+        world.Run(20);
+        (*driver.inputs).*control = 1;
+        world.Run(20);
+        EXPECT_EQ(crash.LastExitReason(), "input");
+        EXPECT_EQ(rig.cameraMode, CameraMode::FPS);
+        (*driver.inputs).*control = 0;
+        crash.EndSequenceImmediate();
+        world.RunSeconds(1);
+    }
 }
 
 TEST_F(CrashShot, ComesFromARealCrashAtAnyDistance) {

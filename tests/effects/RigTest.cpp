@@ -14,6 +14,7 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/render/MeshVisual.h"
 #include "engine/render/SkinVisual.h"
+#include "tests/camera/CameraWorld.h"
 #include "tests/support/SmallCar.h"
 
 using namespace engine;
@@ -111,6 +112,18 @@ TEST(WheelEffects, CaliperAndBlurFollowASteeredWheel) {
         EXPECT_LT(AngleBetween(caliper.Up(), kUp), 8);  // it does not spin
         EXPECT_LT(glm::distance(caliper.Position(), wheel.wheelModel->Position()), 0.02f);
     }
+}
+
+TEST_F(CameraWorld, WheelsAreBlurredFromAfarAndSharpFromNearby) {
+    driver.inputs->throttleInput = 1;
+    world.RunSeconds(6);
+    const auto blur = [&](CameraMode mode) {
+        rig.ChangeCamera(mode);
+        world.RunSeconds(0.5f);
+        return car.Host().FindBelow<ZELK_WheelBlur>()->wheelBlurRenderers[0].blurredWheel->overrides.GetNumber("_BlurIntensity");
+    };
+    EXPECT_GT(blur(CameraMode::TPS), 0.3f);
+    EXPECT_LT(blur(CameraMode::WHEEL), 0.1f);
 }
 
 TEST(BodyTilt, LeansOutOfABendAndLeavesCollidersAndWheelsAlone) {

@@ -55,8 +55,9 @@ struct Start {
     float seconds = 0;  // to 50 km/h
     float slip = 0;     // the most of any wheel
 };
-Start FullThrottle(bool tcs) {
+Start FullThrottle(bool tcs, float threshold = 0.35f) {
     Saloon saloon(&ZELK_Stability::TCS, tcs);
+    saloon.driver.car.Stability()->engageTCSThreshold = threshold;
     Start start;
     saloon.driver.inputs->throttleInput = 1;
     start.seconds = saloon.world.RunUntil([&] {
@@ -64,6 +65,24 @@ Start FullThrottle(bool tcs) {
         return saloon.driver.Speed() >= 50;
     });
     return start;
+}
+
+// Full lock from 80 km/h for three seconds, with one pedal down. ESP works all the time.
+struct Bend {
+    float speed = 0;  // km/h at the end
+    float way = 0;    // m
+};
+Bend DriveBend(ZELK_Stability::ESPMode mode, float preservedSpeed, const ZELK_Inputs& pedals) {
+    Saloon saloon(&ZELK_Stability::ESP, true);
+    saloon.driver.car.Stability()->espMode = mode;
+    saloon.driver.car.Stability()->preserveSpeedFactor = preservedSpeed;
+    saloon.Reach(80);
+    *saloon.driver.inputs = pedals;
+    saloon.driver.inputs->steerInput = 1;
+    saloon.driver.car.Inputs()->overrideExternalInputs = true;
+    const engine::Vector3 start = saloon.driver.Position();
+    saloon.world.RunSeconds(3);
+    return {saloon.driver.Speed(), glm::distance(start, saloon.driver.Position())};
 }
 
 // Degrees between the car's nose and its way at their widest, when the driver jerks the wheel to both sides at 80 km/h.
@@ -120,6 +139,15 @@ TEST(DrivingAids, TractionControlTurnsSpinIntoSpeed) {
     EXPECT_LT(with.slip, 0.35f);
     EXPECT_GT(without.slip, 0.8f);
     EXPECT_LT(with.seconds, without.seconds - 0.5f);
+    EXPECT_GT(FullThrottle(true, 0.8f).slip, 2 * with.slip);  // it begins later
+}
+
+TEST(DrivingAids, EspTakesSpeedAsItsModeAndFactorSayAndPushesNobodyWhoBrakes) {
+    using enum ZELK_Stability::ESPMode;
+    const ZELK_Inputs throttle{.throttleInput = 1}, brake{.brakeInput = 1};
+    EXPECT_GT(DriveBend(Sport, 0, throttle).speed, DriveBend(Normal, 0, throttle).speed + 5);
+    EXPECT_GT(DriveBend(Normal, 1, throttle).speed, DriveBend(Normal, 0, throttle).speed + 2);
+    EXPECT_NEAR(DriveBend(Normal, 1, brake).way, DriveBend(Normal, 0, brake).way, 0.1f);
 }
 
 TEST(DrivingAids, EspKeepsAJerkedCarInItsLane) {
@@ -131,6 +159,21 @@ TEST(DrivingAids, TheDriftPresetHoldsASlideThatTheBalancedOneEnds) {
     const int balanced = 0, drift = 1;
     EXPECT_LT(SlideAfterFiveSeconds(balanced), 10);
     EXPECT_NEAR(SlideAfterFiveSeconds(drift), 25, 3);
+}
+
+TEST(DrivingAids, NothingOfTheDriftPresetStaysOnTheWheels) {
+    TestWorld world;
+    ZELK_SceneManager::Instance().SetBehavior(1);
+    TestDriver driver(content::Coupe());
+    driver.inputs->throttleInput = 1;
+    world.RunUntil([&] { return driver.Speed() >= 60; });
+    *driver.inputs = {.steerInput = 1, .handbrakeInput = 1};
+    world.RunSeconds(1);
+    const ZELK_WheelCollider& rear = *driver.car.AllWheelColliders()[2];
+    EXPECT_LT(rear.driftForwardStiffnessMultiplier, 0.9f);
+    ZELK_SceneManager::Instance().SetBehavior(0);
+    world.Run(5);
+    EXPECT_EQ(rear.driftForwardStiffnessMultiplier, 1);
 }
 
 // A player who changes the lane of a saloon with two keys, each held for a moment.

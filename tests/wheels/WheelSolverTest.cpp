@@ -118,6 +118,33 @@ TEST(WheelSolver, ParkedCarNeitherCreepsNorTrembles) {
     }
 }
 
+TEST(WheelSolver, ParkedCarHoldsAgainstAPush) {
+    TestWorld world;
+    Car car({1, 0.45f, 1});
+    car.inputs->handbrakeInput = 1;
+    world.RunSeconds(2);
+    const Vector3 start = car.Position();
+    for (int i = 0; i < 1500; ++i) {
+        car.body.AddForce({0, 0, 4000});
+        world.Run(1);
+    }
+    EXPECT_LT(glm::distance(car.Position(), start), 0.05f);
+}
+
+TEST(WheelSolver, AFastCarThatIsSetDownAtRestStaysThere) {
+    TestWorld world;
+    Car car({1, 0.45f, 1});
+    world.RunSeconds(1);
+    car.Launch(30);
+    world.Run(10);
+    const Vector3 place{20, car.Position().y, -20};
+    car.car.Host().SetPosition(place);
+    car.body.SetVelocity({});
+    car.body.SetAngularVelocity({});
+    world.RunSeconds(2);
+    EXPECT_LT(glm::distance(car.Position(), place), 0.2f);
+}
+
 TEST(WheelSolver, ClimbsALowKerbAndStopsAtAHighOne) {
     for (const float kerb : {0.1f, 0.2f, 0.3f}) {  // the nose passes above the second one
         TestWorld world;

@@ -60,6 +60,7 @@ TEST_F(Mixer, GoesIntoAHostsMixerAndBackButNeverIntoItself) {
 
 TEST_F(Mixer, FollowsTheTimeScale) {
     Listen();
+    const float before = Level(0.5f);
     const struct {
         float scale, pitch, volume;
     } cases[] = {{0.25f, 0.5f, -4.5f}, {0.1f, 0.5f, -5.4f}, {2, 1.4142f, 0}, {10, 1.5f, 0}, {1, 1, 0}};
@@ -72,8 +73,11 @@ TEST_F(Mixer, FollowsTheTimeScale) {
     Time::scale = 0;
     world.Run(2);
     EXPECT_LT(Level(0.1f), kSilence);
+    Time::scale = 0.25f;
+    world.Run(5);
     Time::scale = 1;
-    EXPECT_GT(Level(0.1f), -50);
+    world.RunSeconds(1);
+    EXPECT_NEAR(Level(0.5f), before, 1);
 }
 
 TEST_F(Mixer, LeavesAPauseToWhoeverBeganIt) {

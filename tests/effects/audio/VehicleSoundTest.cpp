@@ -65,6 +65,7 @@ TEST_F(VehicleSound, ALiftBlowsOffAndKnocksUntilTheThrottleOpensAgain) {
     driver.inputs->throttleInput = 0;
     const AudioSource& valve = *audio.blowSound.audioSource;
     EXPECT_LT(world.RunUntil([&] { return valve.Playing(); }, 1), 0.5f);
+    EXPECT_GT(valve.volume, 0.1f);
     EXPECT_LT(world.RunUntil([&] { return audio.PooledOneShotCount() > before; }, 1), 0.3f);
     ASSERT_TRUE(valve.Playing());
     driver.inputs->throttleInput = 1;

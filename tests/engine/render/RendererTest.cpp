@@ -176,6 +176,23 @@ TEST_F(Pictures, HandlersHideThingsFromOneCameraOnly) {
     EXPECT_FALSE(cube.hidden);
 }
 
+TEST_F(Pictures, WhatIsNearerCoversWhatIsSeenThroughIt) {
+    const auto glass = std::make_shared<Shader>(Shader{.name = "Glass",
+                                                       .blend = Shader::Blend::Fade,
+                                                       .lit = false,
+                                                       .properties = {{"_BaseColor", kBlack}},
+                                                       .surface = "surface.color = _BaseColor.rgb; surface.alpha = 0.8;"});
+    const auto pane = [&](Color color, float distance) {
+        const auto material = std::make_shared<Material>(glass);
+        material->Set("_BaseColor", color);
+        Show(Mesh::Cube(), material, {0, 0, distance});
+    };
+    for (const float distance : {5.0f, 3.0f, 7.0f}) pane({distance == 3 ? 1.0f : 0.0f, distance == 3 ? 0.0f : 1.0f, 0, 1}, distance);
+    camera->Draw();
+    const Color seen = Mean(*camera, 0.45f, 0.45f, 0.55f, 0.55f);
+    EXPECT_GT(seen.r, 2 * seen.g);
+}
+
 TEST_F(Pictures, OverridesWinForOneVisual) {
     const auto red = Flat({1, 0, 0, 1});
     Show(Mesh::Cube(), red, {-1.5f, 0, 5}).overrides.Set("_BaseColor", Color{0, 1, 0, 1});
