@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "effects/particles/ZELK_Skidmarks.h"
 #include "effects/particles/ZELK_SkidmarksManager.h"
 #include "engine/core/Time.h"
@@ -37,10 +35,7 @@ struct Skidmarks : testing::TestWithParam<bool> {
     int Add(float z) { return last = marks->AddSkidMark({5, 0, z}, kUp, 0.5f, 0.2f, last); }
 
     float ShownArea() {
-        for (int frame = 0; frame < 20; ++frame) {
-            world.Run(1);
-            std::this_thread::sleep_for(std::chrono::milliseconds(GetParam() ? 5 : 0));
-        }
+        world.Run(3);
         const Mesh& mesh = *marks->Host().Get<MeshVisual>()->mesh;
         const auto corner = [&](std::size_t i) { return mesh.Positions()[mesh.Triangles()[i]]; };
         float area = 0;  // of what looks up

@@ -103,7 +103,7 @@ TEST(FeatureLabSelfTest, ReportsWhatDoesNotReadBackOrThrows) {
     EXPECT_EQ(Outcome(report, "abs-intensity"), "mismatch: wrote 0 read 1");
     EXPECT_EQ(Outcome(report, "engine-running"), "pass: wrote False read True");
     EXPECT_EQ(Outcome(report, "phys-mass"), "error: std.runtime_error: stuck");
-    EXPECT_EQ(report.passed + report.skipped + report.unavailable + 2, 169);
+    EXPECT_EQ(report.passed + report.skipped + report.unavailable + 2, report.total);
 }
 
 TEST(FeatureLabSelfTest, EndsWithoutAVehicleAndWithoutAPlaceForItsReport) {
