@@ -33,7 +33,9 @@ public:
     }
 
     void OnLateFrame() override {
-        if (!Screen::mobile) Pin(Host(), content::LabIsDocked() ? content::kit::kRight : kLeft, {kWidth, 0});
+        if (Screen::mobile) return;
+        if (content::LabIsDocked()) Pin(Host(), kUpperRight, {kWidth, 0}, {kMargin, content::BelowHome() + kMargin});
+        else Pin(Host(), kLeft, {kWidth, 0});
     }
 };
 

@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "content/panels/DrivingPanels.h"
 #include "content/panels/PanelKit.h"
 #include "content/panels/TouchIcons.h"
 #include "engine/core/Screen.h"
@@ -126,6 +127,7 @@ void content::PlaceBesideSteering(SceneObject& panel, SceneObject* below) { pane
 
 void content::AddTouchControls(SceneObject& canvas) {
     SceneObject& controls = SafeArea(canvas, "Controls");
+    if (!Screen::mobile) Inset(controls, {.right = kMargin + InstrumentsWidth()});  // which stand in the pedals' corner there
 
     // Their places are remembered by these names.
     auto& inputs = canvas.Add<ZELK_MobileInputs>();

@@ -132,10 +132,10 @@ void AddHud(ChallengeScene& stage, DerbyMatch& match) {
         value.style.wrap = false;
         return &value;
     };
-    hud.timer = figure("Time", 86);
-    hud.score = figure("Score", 92);
-    hud.rivals = figure("Rivals", 104);
-    hud.integrity = figure("Car", 78);
+    hud.timer = figure("Time", 96);
+    hud.score = figure("Score", 82);
+    hud.rivals = figure("Rivals", 98);
+    hud.integrity = figure("Car", 84);
     hud.integrityBar = &kit::Bar(stage.plate, "Integrity", kit::kGood);
     AddFeedback(stage, hud);
     hud.retry = &stage.AddRetry();
