@@ -7,6 +7,7 @@
 #include <AL/efx.h>
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <tuple>
 #include <utility>
@@ -190,6 +191,7 @@ bool Voices::ReadyToMix(Voice& voice) {
 
 // Among too many, a newcomer may silence a less important voice. A loop then waits for its turn, everything else is over.
 void Voices::FindHandle(Voice& voice) {
+    assert(!voice.handle && voice.clip);
     if (std::exchange(voice.fresh, false) && freeHandles.empty() && tails.empty()) {
         Voice* least = &voice;
         for (const auto& other : playing)

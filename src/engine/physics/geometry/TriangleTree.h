@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cassert>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -67,6 +68,7 @@ void TriangleTree::Walk(Hits hits, Visit visit) const {
         for (unsigned mask = Mask(hits(node)); mask; mask &= mask - 1) {
             const std::int32_t child = node.child[std::countr_zero(mask)];
             if (child >= 0) {
+                assert(count < kWaiting);
                 waiting[count++] = child;
                 continue;
             }
