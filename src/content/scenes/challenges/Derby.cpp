@@ -1,5 +1,6 @@
 #include <string_view>
 
+#include "camera/ZELK_Camera.h"
 #include "challenges/destruction_derby/DerbyHUD.h"
 #include "content/scenery/Course.h"
 #include "content/scenery/Scenery.h"
@@ -12,6 +13,7 @@
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/drivetrain/ZELK_Engine.h"
 
 using namespace engine;
 using namespace content;
@@ -21,6 +23,7 @@ namespace {
 
 constexpr float kArena = 70, kWall = 1.5f;  // m
 constexpr float kGrid = 26;                 // m from the middle
+constexpr float kTorque = 650;              // N m, of the player: he gets away from a standoff at once
 constexpr float kHour = 15.4f;              // h
 constexpr Color kClay{0.56f, 0.42f, 0.30f, 1};
 
@@ -49,9 +52,10 @@ void PaintFloor(Course& course) {
     }
 }
 
-// In the frame of a side: posts and cables that catch what flies over the wall.
+// In the frame of a side: posts and cables that catch what flies over the wall, and the chase camera, which would hop over its top.
 void AddCatchFence(Course& course) {
-    constexpr float kHeight = 4, kSpan = 5;  // m
+    constexpr float kHeight = 4, kSpan = 5, kUnseen = 7;  // m
+    course.Solid({0, kUnseen / 2, 0.3f}, {kArena, kUnseen, 0.6f});
     for (float x = -kArena / 2; x <= kArena / 2; x += kSpan)
         course.batch.Box({x, kHeight / 2, 0.7f}, {0.12f, kHeight, 0.12f}, Course::kSteel);
     for (const float y : {2.3f, 3.1f, 3.9f}) course.batch.Box({0, y, 0.7f}, {kArena, 0.04f, 0.04f}, Course::kSteel);
@@ -101,11 +105,13 @@ ZELK_AI& AddRival(ChallengeScene& stage, int place) {
 DerbyMatch& AddMatch(ChallengeScene& stage, BoxCollider& floor) {
     auto& match = stage.scene.AddChild("Derby Match").Add<DerbyMatch>();
     // Most blows on clay are light, and must tell; yet the two neighbours' first ones shall not finish a car.
+    // Nor shall the rivals wreck each other before time is up: whoever only stands and waits would win.
     match.settings =
-        std::make_shared<DerbySettings>(DerbySettings{.minimumImpulse = 500, .fullDamageImpulse = 7000, .maximumDamage = 0.5f});
+        std::make_shared<DerbySettings>(DerbySettings{.minimumImpulse = 500, .fullDamageImpulse = 9000, .maximumDamage = 0.25f});
     match.arenaFloor = &floor;
     match.player = &stage.AddPlayer(kSedan, -kGrid * Inward(0), Inward(0), "Arcade");
     match.player->Host().name = "You";
+    match.player->Host().FindBelow<ZELK_Engine>(Inactive::Include)->maximumTorqueAsNM = kTorque;
     for (int place = 1; place < kCars; ++place) match.rivals.push_back(&AddRival(stage, place));
     return match;
 }
@@ -148,6 +154,10 @@ void Build(SceneObject& scene) {
     AddStadium(scene);
     AddHud(stage, match);
     stage.RaiseCamera(8.5f, 2.8f, 13);  // to see who comes from the side
+    scene.FindBelow<ZELK_Camera>(Inactive::Include)->TPSAutoReverse = false;
+    stage.marshal.patience = 3;
+    stage.marshal.advice = {"Only speed hurts. Hold S to back off, then ram.", "Only speed hurts. Hold LT to back off, then ram.",
+                            "Only speed hurts. Hold the brake, then ram."};
 }
 
 }
@@ -157,8 +167,8 @@ void content::AddDerbyCard() {
         {.title = "Derby",
          .scene = "Scenes/Derby",
          .goal = "Five rivals, ninety seconds. Ram them at speed and don't get rammed: the last car running wins, or else the most points.",
-         .controls = {"Hold S to back off. Ahead on points? Run.", "Hold the brake to back off. Ahead on points? Run.",
-                      "Hold the brake to back off. Ahead on points? Run."},
+         .controls = {"Only speed hurts: hold S to back off for a run-up.", "Only speed hurts: hold LT to back off for a run-up.",
+                      "Only speed hurts: hold the brake to back off for a run-up."},
          .view = {{-7.5f, 1.9f, 8}, {-10.4f, 1.5f, 17.5f}, 38, 9.8f}},
         &Build);
 }
