@@ -33,6 +33,13 @@ constexpr float kFixedMassDivider = 25;      // body mass / wheel mass
 constexpr float kForwardPeakReadout = 0.4f;  // forward slip at the peak
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
+// Whoever sets more, or no number, has made a slip: it is refused, since the solver's numbers would overflow for good.
+bool Bearable(float setting) { return std::abs(setting) <= 1e6f; }
+bool Bearable(const ZELK_WheelFriction& friction) {
+    return Bearable(friction.extremumSlip) && Bearable(friction.extremumValue) && Bearable(friction.asymptoteSlip) &&
+           Bearable(friction.asymptoteValue) && Bearable(friction.stiffness);
+}
+
 // 15 % of the way per 0.02 s
 float Smoothed(float value, float target, float dt) { return Mix(value, target, 1 - std::exp(dt / 0.02f * std::log(0.85f))); }
 
@@ -333,7 +340,9 @@ void ZELK_WheelCollider::RefreshWheelSettings() {
 }
 
 void ZELK_WheelCollider::SetWheelSettings(const ZELK_WheelSettings& settings) { Set(wheelSettings, settings); }
-void ZELK_WheelCollider::SetRadius(float radius) { Set(wheelSettings.radius, radius); }
+void ZELK_WheelCollider::SetRadius(float radius) {
+    if (Bearable(radius)) Set(wheelSettings.radius, radius);
+}
 void ZELK_WheelCollider::SetWheelMass(float mass) { Set(wheelSettings.mass, mass); }
 void ZELK_WheelCollider::SetCenter(Vector3 center) { Set(wheelSettings.center, center); }
 void ZELK_WheelCollider::SetSuspensionSpring(float spring) { Set(wheelSettings.spring, spring); }
@@ -342,8 +351,12 @@ void ZELK_WheelCollider::SetSuspensionDistance(float distance) { Set(wheelSettin
 void ZELK_WheelCollider::SetSuspensionTargetPosition(float position) { Set(wheelSettings.targetPosition, position); }
 void ZELK_WheelCollider::SetForceAppPointDistance(float distance) { Set(wheelSettings.forceAppPointDistance, distance); }
 void ZELK_WheelCollider::SetWheelDampingRate(float rate) { Set(wheelSettings.wheelDampingRate, rate); }
-void ZELK_WheelCollider::SetForwardFriction(const ZELK_WheelFriction& friction) { Set(wheelSettings.forwardFriction, friction); }
-void ZELK_WheelCollider::SetSidewaysFriction(const ZELK_WheelFriction& friction) { Set(wheelSettings.sidewaysFriction, friction); }
+void ZELK_WheelCollider::SetForwardFriction(const ZELK_WheelFriction& friction) {
+    if (Bearable(friction)) Set(wheelSettings.forwardFriction, friction);
+}
+void ZELK_WheelCollider::SetSidewaysFriction(const ZELK_WheelFriction& friction) {
+    if (Bearable(friction)) Set(wheelSettings.sidewaysFriction, friction);
+}
 
 void ZELK_WheelCollider::SetFrictionCurvesForward(float extremumSlip, float extremumValue, float asymptoteSlip, float asymptoteValue) {
     SetForwardFriction({extremumSlip, extremumValue, asymptoteSlip, asymptoteValue, 0});

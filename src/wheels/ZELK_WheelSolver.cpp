@@ -22,6 +22,10 @@ using namespace engine;
 namespace {
 
 constexpr int kMaxWheels = ZELK_WheelIntegrator::MaxWheels;
+constexpr float kMaxMass = 1e7f;  // kg; more would overflow the solver's numbers
+
+// The bodies' own solver takes a mass that is no number for one kilogram, too.
+float MassOf(const RigidBody& body) { return Finite(body.mass) ? std::min(body.mass, kMaxMass) : 1; }
 
 // The scale in the world, without working out where the object is
 Vector3 ScaleOf(const SceneObject& object) {
@@ -210,13 +214,14 @@ void ZELK_WheelSolver::GatherBody(ZELK_WheelSolverSlot& slot, float deltaTime) c
     slot.rotation = body->Rotation();
     slot.layerMask = layerMask;
     // What else pushes the car counts as gravity, so that it stands still against a winch or the wind, too.
-    const Vector3 pushed = body->mass > 0 ? body->PendingForce(deltaTime) / body->mass : Vector3();
+    const float mass = MassOf(*body);
+    const Vector3 pushed = mass > 0 ? body->PendingForce(deltaTime) / mass : Vector3();
     slot.body = {
         .velocity = body->Velocity(),
         .angularVelocity = body->AngularVelocity(),
         .centerOfMass = body->WorldCenterOfMass(),
         .gravity = (body->useGravity ? Physics::gravity : Vector3()) + pushed,
-        .mass = body->mass,
+        .mass = mass,
         .inertiaTensor = springsFor.inertia,
         .inertiaRotation = slot.rotation,
         .maxLinearVelocity = RigidBody::kMaxSpeed,
@@ -274,7 +279,10 @@ Vector3 ZELK_WheelSolver::HubInWheel(const Wheel& wheel, float height) const {
             wheel.scale.z != 0 ? hub.z / wheel.scale.z : 0};
 }
 
-ZELK_WheelSolver::MassProperties ZELK_WheelSolver::ReadMass() const { return {body->mass, body->CenterOfMass(), body->Inertia()}; }
+ZELK_WheelSolver::MassProperties ZELK_WheelSolver::ReadMass() const {
+    const Vector3 inertia = body->Inertia();
+    return {MassOf(*body), body->CenterOfMass(), Finite(inertia) ? inertia : Vector3(1)};
+}
 
 void ZELK_WheelSolver::SolveSprungMass() {
     springsFor = ReadMass();

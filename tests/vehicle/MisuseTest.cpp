@@ -67,6 +67,8 @@ TEST(Misuse, TheCarDrivesOnAfterValuesThatMakeNoSense) {
             ZELK::Transport(&driver.car, {1e30f, 0, 0}, {0, 0, 0, 0});
         },
         [](auto& driver) { driver.car.AllWheelColliders()[2]->SetFrictionCurvesSideways(0.35f, 1e-30f, 0.5f, 0.75f); },
+        [](auto& driver) { driver.car.AllWheelColliders()[2]->SetFrictionCurvesForward(0.35f, 3e38f, 0.5f, 3e38f); },
+        [](auto& driver) { driver.car.AllWheelColliders()[2]->SetRadius(1e30f); },
         [](auto& driver) {
             driver.car.Gearbox()->OverrideGear(-2000000000, 1, ZELK_Gearbox::GearState::InForwardGear);
             driver.car.Gearbox()->overrideGear = false;
@@ -84,6 +86,21 @@ TEST(Misuse, TheCarDrivesOnAfterValuesThatMakeNoSense) {
         world.RunSeconds(3);
         EXPECT_GT(driver.Speed(), 15);
         EXPECT_GT(driver.car.engineRPM, 700);
+    }
+}
+
+TEST(Misuse, TheCarDrivesOnAfterAMassThatMakesNoSense) {
+    for (const float mass : {kNan, kNoLimit, 1e30f}) {
+        TestWorld world;
+        TestDriver driver(content::Sedan());
+        world.Run(10);
+        const float sound = std::exchange(driver.car.Rigid()->mass, mass);
+        world.RunSeconds(1);
+        driver.car.Rigid()->mass = sound;
+        ZELK::Transport(&driver.car, {0, 0.5f, 0}, {});
+        driver.inputs->throttleInput = 1;
+        world.RunSeconds(3);
+        EXPECT_GT(driver.Speed(), 15) << mass;
     }
 }
 
