@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -46,8 +47,9 @@ Vector3 content::MeshBuilder::Face::Area() const {
 }
 
 void content::MeshBuilder::AddFace(const Face& face) {
+    assert(face.part >= 0);
     const glm::ivec3 a = PlaceOf(face.corners[0].position), b = PlaceOf(face.corners[1].position), c = PlaceOf(face.corners[2].position);
-    if (face.part >= 0 && a != b && b != c && c != a && glm::length(face.Area()) > 0) faces.push_back(face);
+    if (a != b && b != c && c != a && glm::length(face.Area()) > 0) faces.push_back(face);
 }
 
 void content::MeshBuilder::Triangle(int part, Vector3 a, Vector3 b, Vector3 c) { AddFace({{{a}, {b}, {c}}, part}); }
