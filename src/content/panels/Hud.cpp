@@ -103,8 +103,9 @@ void content::AddHudButtons(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud
     });
     AddAction(buttons, "Options", Sign::Menu, Action::Options, {"escape", "start"}).SetSiblingIndex(phone ? 0 : 3);
 
-    SceneObject& paddles = Cells(hud, "Paddles", 2, {96, size}, apart);
-    Pin(paddles, phone ? kLowerLeft : kBottom, {2 * 96 + apart, size});
+    const Vector2 paddle{96, size};
+    SceneObject& paddles = Cells(hud, "Paddles", 2, paddle, apart);
+    Pin(paddles, phone ? kLowerLeft : kBottom, {2 * paddle.x + apart, size});
     if (phone) PlaceBesideSteering(paddles);
     dashboard.gearDownButton = &AddAction(paddles, "GearDownButton", Sign::Minus, Action::GearDown);
     dashboard.gearUpButton = &AddAction(paddles, "GearUpButton", Sign::Plus, Action::GearUp);
