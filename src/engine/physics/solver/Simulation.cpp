@@ -114,6 +114,7 @@ void Simulation::Add(BodyState& state) {
     solver.body->setUserPointer(&state);
     solver.body->setUserIndex(0);
     solver.body->setSleepingThresholds(RigidBody::kMaxSpeed, RigidBody::kMaxSpeed);  // speed does not matter, see StayAwake
+    solver.body->setWorldTransform(ToSolver(state.pose));  // else it would pair with all that joined at the origin before it
     solver.simulated = state.pose;
     world->addRigidBody(solver.body.get());
 }
