@@ -17,6 +17,7 @@ namespace {
 
 constexpr const char* kContainerName = "All Audio Sources";
 constexpr float kDopplerLevel = 0.5f;
+constexpr float kRadius = 2;  // m: an engine or a tyre is no point to those who sit between them
 
 int LayerBelow(const SceneObject& go) {
     if (!go.FindAbove<ZELK_CarController>()) return 0;
@@ -49,6 +50,7 @@ AudioSource& ZELK_AudioSource::NewAudioSource(SceneObject& go, Sound sound) {
     source.SetClip(std::move(sound.clip));
     source.loop = sound.loop;
     source.dopplerLevel = kDopplerLevel;
+    source.radius = kRadius;
     source.priority = std::clamp(sound.priority, 0, kLowestPriority);
     source.playOnEnable = sound.playNow;
     if (sound.playNow) source.Play();

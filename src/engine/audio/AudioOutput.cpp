@@ -46,6 +46,12 @@ std::int64_t drawn = 0, reported = 0;  // frames
 double owed = 0;                       // frames that the clock asks for, with fractions
 std::vector<float> lastMix;
 
+// Either ear also hears the other side. The limiter may overshoot by a hair.
+float Heard(float side, float other) {
+    constexpr float kCrossfeed = 0.25f;
+    return Clamp((side + kCrossfeed * other) / (1 + kCrossfeed), -1, 1);
+}
+
 // A pause must leave every voice at its sample, so what fades out is the last frame, held. Sound resumes from that very frame.
 void Draw(float* samples, int frames) {
     if (!still) {
@@ -54,7 +60,7 @@ void Draw(float* samples, int frames) {
     }
     const float fadeStep = 1 / (kPauseFade * static_cast<float>(rate));
     for (float* frame = samples; frame < samples + 2 * frames; frame += 2) {
-        if (!still) lastFrame = {Clamp(frame[0], -1, 1), Clamp(frame[1], -1, 1)};  // the limiter may overshoot by a hair
+        if (!still) lastFrame = {Heard(frame[0], frame[1]), Heard(frame[1], frame[0])};
         level = StepTo(level, still ? 0 : 1, fadeStep);
         frame[0] = lastFrame[0] * level;
         frame[1] = lastFrame[1] * level;

@@ -232,6 +232,7 @@ void Voices::WriteValues(Voice& voice, float frameSeconds) {
     SetVector(handle, AL_POSITION, source.spatial ? voice.motion.position : Vector3{});
     SetVector(handle, AL_VELOCITY, source.spatial ? voice.motion.velocity : Vector3{});
     alSourcef(handle, AL_DOPPLER_FACTOR, source.spatial ? Clamp01(source.dopplerLevel) : 0);
+    alSourcef(handle, AL_SOURCE_RADIUS, source.spatial ? source.radius : 0);
     alSourcef(handle, AL_REFERENCE_DISTANCE, source.minDistance);
     alSourcef(handle, AL_MAX_DISTANCE, std::max(source.maxDistance, source.minDistance));
     WriteFilter(voice);
