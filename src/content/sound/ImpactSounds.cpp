@@ -52,8 +52,8 @@ Signal Crash(int count, int take) {
 
 Signal ExhaustPop(int count, int take) {
     Signal pop =
-        Burst(count, 700, 0.012f, 200 + take) + Burst(count, 2200, 0.06f, 210 + take) * Signal::Grains(count, 90, 0.002f, 220 + take);
-    pop.AddMode(0, 70 * Dice(take).Spread(0.15f), 0.035f, 1.6f);
+        Burst(count, 700, 0.03f, 200 + take) * 2 + Burst(count, 2200, 0.06f, 210 + take) * Signal::Grains(count, 90, 0.002f, 220 + take);
+    pop.AddMode(0, 70 * Dice(take).Spread(0.15f), 0.035f, 1);
     return pop.SoftClipped(1.5f);
 }
 

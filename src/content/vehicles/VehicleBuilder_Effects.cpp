@@ -74,6 +74,9 @@ void AddExhausts(SceneObject& addons, const VehicleSpec& spec, SceneObject& body
         tip.backfireMinRPM = kPopWindowFrom * spec.gears.upRPM;
         tip.backfireMaxRPM = spec.engine.redLineRPM;
         tip.popDuringShifting = false;
+        tip.backfireSoundVolume = 0.8f;
+        tip.backfireSoundMinDistance = 8;
+        tip.backfireSoundMaxDistance = 80;
         tip.playBackfireSound = tip.triggerCameraShake = exhausts.Children().size() == 1;  // all tips pop as one
         if (!spec.backfires) object.Get<ParticleSystem>()->startColor.max = {Vector3(kSoot), 0.3f};
     }

@@ -48,7 +48,8 @@ void Balance(ZELK_Audio& audio, const content::VehicleSpec& spec) {
     audio.turboSound.maxVolume = 0.22f;
     audio.blowSound.maxVolume = 0.6f;
     audio.nosSound.maxVolume = 0.45f;
-    audio.gearboxSound.maxVolume = 0.8f;
+    audio.gearboxSound.maxVolume = 1;
+    audio.gearboxSound.minDistance = std::max(audio.gearboxSound.minDistance, reach);
     audio.transmissionSound.maxVolume = 0.08f;
     audio.reverseSound.maxVolume = 0.4f;
     audio.brakeSound.maxVolume = 0.25f;
