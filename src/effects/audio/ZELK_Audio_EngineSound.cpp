@@ -16,18 +16,9 @@ using EngineSound = ZELK_Audio::EngineSound;
 namespace {
 
 float Overrun(const ZELK_CarController& car, ZELK_Engine& engine) {
-    constexpr float kOpenClutch = 0.9f;
     constexpr float kFullEngineBraking = 0.15f;  // the coefficient at which the overrun can reach 1
-
-    const float clutch = engine.GetEffectiveClutchInput();
-    const bool wheelsTurnEngine = car.gearInput_V > 0 && clutch < kOpenClutch && std::abs(car.currentGearRatio) > 0;
-    if (!engine.engineBraking || !engine.engineRunning || !wheelsTurnEngine) return 0;
-
-    const float cutoff = engine.engineBrakingThrottleCutoff;
-    const float lift = cutoff > 0 ? Clamp01(1 - car.throttleInput_P / cutoff) : car.throttleInput_P <= 0 ? 1.0f : 0.0f;
-    const float floor = engine.engineBrakingMinRPMFactor * engine.maxEngineRPM;
-    const float rpmFactor = engine.maxEngineRPM > floor ? Fraction(floor, engine.maxEngineRPM, engine.engineRPM) : 0;
-    return lift * rpmFactor * (1 - clutch) * Clamp01(engine.engineBrakingCoefficient / kFullEngineBraking);
+    const bool inGear = car.gearInput_V > 0 && std::abs(car.currentGearRatio) > 0;
+    return inGear ? engine.BrakingShare() * Clamp01(engine.engineBrakingCoefficient / kFullEngineBraking) : 0;
 }
 
 // The share of its torque that the engine gives for its fuel, without the fuel that only keeps it idling.

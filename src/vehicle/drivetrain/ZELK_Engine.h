@@ -85,6 +85,7 @@ public:
     float EngineVibrationIntensity();    // 0..1
     float EngineVibration();             // -1..1
     float GetEffectiveClutchInput();     // 0..1, 1: pressed
+    float BrakingShare();                // 0..1, of its full braking, by throttle, speed and clutch
     float GetDrivetrainDisengagement();  // 0..1, 1: nothing ties the engine to the wheels
 
     // Damage and replay

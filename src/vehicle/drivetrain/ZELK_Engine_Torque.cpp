@@ -86,18 +86,23 @@ float ZELK_Engine::GetNegativeFeedbackTorqueScale() {
     return Clamp01(scale);
 }
 
+float ZELK_Engine::BrakingShare() {
+    const float clutch = GetEffectiveClutchInput();
+    if (!engineBraking || !engineRunning || clutch >= 0.9f) return 0;
+    const float throttle = CarController()->throttleInput_P;
+    const float lift = engineBrakingThrottleCutoff > 0 ? 1 - throttle / engineBrakingThrottleCutoff : throttle <= 0 ? 1 : 0;
+    const float lowest = engineBrakingMinRPMFactor * maxEngineRPM;
+    const float speed = maxEngineRPM > lowest ? (engineRPM - lowest) / (maxEngineRPM - lowest) : 0;
+    return (1 - clutch) * Clamp01(lift) * Clamp01(speed);
+}
+
 // Engine braking: the wheels turn an engine that gets no fuel.
 void ZELK_Engine::NegativeFeedback() {
     ZELK_CarController& car = *CarController();
     const float ratio = EngagedRatio();
-    const float clutch = GetEffectiveClutchInput();
-    if (!engineBraking || !engineRunning || !car.Clutch() || ratio == 0 || clutch >= 0.9f) return;
+    if (!car.Clutch() || ratio == 0) return;
 
-    const float throttle = car.throttleInput_P;
-    const float lift = engineBrakingThrottleCutoff > 0 ? 1 - throttle / engineBrakingThrottleCutoff : throttle <= 0 ? 1 : 0;
-    const float lowest = engineBrakingMinRPMFactor * maxEngineRPM;
-    const float speed = maxEngineRPM > lowest ? (engineRPM - lowest) / (maxEngineRPM - lowest) : 0;
-    float torque = (1 - clutch) * Clamp01(lift) * Clamp01(speed) * engineBrakingCoefficient * maximumTorqueAsNM;
+    float torque = BrakingShare() * engineBrakingCoefficient * maximumTorqueAsNM;
     if (maxEngineRPM > 0 && overRevEngineBrakingMultiplier > 1)
         torque *= Mix(1, overRevEngineBrakingMultiplier, Fraction(maxEngineRPM, 1.8f * maxEngineRPM, WheelDrivenRPM()));
     if (torque <= 0) return;
