@@ -34,7 +34,6 @@ constexpr float kCircle = 15;   // m of radius
 constexpr int kPlot = 36;       // m from one circle to the next
 constexpr int kVerge = 20;      // m around the outermost plots
 constexpr int kStepsToGetGoing = 300, kTurns = 20;
-constexpr int kCarsSpawnedAtOnce = 25;
 
 // A square of plots in cells of 1 m: 320,000 triangles for up to 100 cars, 2.8 million for 1,000.
 struct Road {
@@ -71,11 +70,7 @@ public:
         ground.material = content::MaterialOf(content::Ground::Asphalt);
 
         const ZELK_CarController& saloon = build(content::Sedan());
-        for (int i = 0; i < count; ++i) {
-            // Until a step, the broad phase holds pairs among all new bodies, and each further one has to search them.
-            if (i > 0 && i % kCarsSpawnedAtOnce == 0) app.RunFrame();
-            drivers.push_back({World::Instantiate(saloon, road.StartOf(i)), road.CentreOf(i)});
-        }
+        for (int i = 0; i < count; ++i) drivers.push_back({World::Instantiate(saloon, road.StartOf(i)), road.CentreOf(i)});
     }
 
     void Step() {
