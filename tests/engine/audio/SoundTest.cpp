@@ -105,6 +105,7 @@ TEST_F(Sound, IsHeardAtItsPitchOnItsSide) {
     const Heard right{application};
     EXPECT_GT(right.right, 0.05f);
     EXPECT_GT(right.right, 3 * right.left);
+    EXPECT_LT(right.right, 10 * right.left);  // the other ear is not deaf
     EXPECT_NEAR(right.pitch, 400, 10);
 
     source.Host().SetPosition({-3, 0, 0});
@@ -112,6 +113,10 @@ TEST_F(Sound, IsHeardAtItsPitchOnItsSide) {
     const Heard left{application};
     EXPECT_GT(left.left, 3 * left.right);
     EXPECT_NEAR(left.pitch, 600, 10);
+
+    source.radius = 3;
+    const Heard around{application};
+    EXPECT_LT(around.left, 2 * around.right);
 
     source.spatial = false;
     const Heard flat{application};
