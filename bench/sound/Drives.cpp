@@ -7,10 +7,13 @@
 #include <string>
 
 #include "Track.h"
+#include "camera/ZELK_Camera.h"
 #include "content/Content.h"
 #include "effects/audio/ZELK_Audio.h"
+#include "effects/particles/ZELK_Exhaust.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/core/Allocations.h"
+#include "engine/core/Random.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
@@ -19,6 +22,7 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 using content::Ground;
@@ -170,6 +174,70 @@ void Crash() {
     }
 }
 
+// What must be heard beside the engine. Each drive is made twice, with and without the sound of its event.
+struct Event {
+    const char* name;
+    void (*mute)(ZELK_CarController& car);
+    void (*cause)(Track& track);  // ends with the event
+};
+constexpr Event kEvents[] = {
+    {"backfire", [](ZELK_CarController& car) { car.Host().Each<ZELK_Exhaust>([](ZELK_Exhaust& tip) { tip.backfireSoundVolume = 0; }); },
+     [](Track& track) {
+         auto& [car, inputs] = track.Player();
+         const ZELK_Exhaust& tip = *car.Host().FindBelow<ZELK_Exhaust>();
+         car.Gearbox()->transmissionType = ZELK_Gearbox::TransmissionType::Manual;
+         inputs->throttleInput = 1;
+         while (car.engineRPM < (tip.backfireMinRPM + tip.backfireMaxRPM) / 2) track.RunFrame();
+         inputs->throttleInput = 0;
+         while (!tip.popping) track.RunFrame();
+     }},
+    {"shift", [](ZELK_CarController& car) { car.Audio()->gearboxSound.maxVolume = 0; },
+     [](Track& track) {
+         track.Player().inputs->throttleInput = 1;
+         while (track.Player().car.Gearbox()->currentGear < 2 || track.Player().car.Gearbox()->shiftingNow) track.RunFrame();
+     }},
+    {"skid",
+     [](ZELK_CarController& car) {
+         car.Host().Each<ZELK_WheelCollider>([](ZELK_WheelCollider& wheel) { wheel.skidAudioSource->SetEnabled(false); });
+     },
+     [](Track& track) {
+         RunUpTo(track, 70);
+         track.Player().inputs->steerInput = track.Player().inputs->handbrakeInput = 1;
+         track.Run(1);
+     }},
+    {"crash", [](ZELK_CarController& car) { car.Audio()->crashSound.maxVolume = 0; },
+     [](Track& track) {
+         const ZELK_CarController& car = track.Player().car;
+         RunUpTo(track, 20);
+         track.AddWall(car.Host().Position().z + 5);
+         while (car.speed > 10) track.RunFrame();
+     }},
+};
+
+void Events() {
+    using View = ZELK_Camera::CameraMode;
+    constexpr float kHeard = 0.05f;  // s after its cause
+    for (const auto& [place, view] : {std::pair{"chase camera", View::TPS}, {"driver's seat", View::FPS}})
+        for (const Event& event : kEvents) {
+            float time = 0;
+            const auto drive = [&](bool muted) {
+                Random::Seed(1);
+                Track track;
+                World::Find<ZELK_Camera>()->ChangeCamera(view);
+                track.Run(1);
+                if (muted) event.mute(track.Player().car);
+                event.cause(track);
+                time = track.Now() + kHeard;
+                track.Run(0.5f);
+                return track.recording;
+            };
+            drive(true);  // makes the clips
+            const Recording without = drive(true), with = drive(false);
+            std::printf("%s from the %s: stands out by %.1f dB, right minus left %.1f dB, peak %.2f\n", event.name, place,
+                        with.StandsOut(without, time), with.Balance(1, with.Length()), with.Peak());
+        }
+}
+
 // From left to right, ahead of a player whose engine is off.
 void Passing() {
     Track track;
@@ -261,9 +329,9 @@ void Derby() {
 }
 
 int main(int argc, char** argv) {
-    const std::pair<const char*, void (*)()> drives[] = {{"cost", &Cost},       {"start", &StartAndIdle}, {"gears", &Gears},
-                                                         {"sweep", &Sweep},     {"slides", &Slides},      {"crash", &Crash},
-                                                         {"passing", &Passing}, {"eight", &EightCars},    {"derby", &Derby}};
+    const std::pair<const char*, void (*)()> drives[] = {
+        {"cost", &Cost},   {"start", &StartAndIdle}, {"gears", &Gears},     {"sweep", &Sweep},     {"slides", &Slides},
+        {"crash", &Crash}, {"events", &Events},      {"passing", &Passing}, {"eight", &EightCars}, {"derby", &Derby}};
     content::RegisterContent();
     const std::set<std::string> wanted(argv + 1, argv + argc);
     for (const auto& [name, drive] : drives)

@@ -22,6 +22,14 @@ constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 float Decibels(double power) { return static_cast<float>(10 * std::log10(power + 1e-12)); }
 
+// Of power: the A curve of IEC 61672.
+double EarWeight(double frequency) {
+    const double f2 = frequency * frequency;
+    const double gain = 1.2589 * 12194.0 * 12194 * f2 * f2 /
+                        ((f2 + 20.6 * 20.6) * std::sqrt((f2 + 107.7 * 107.7) * (f2 + 737.9 * 737.9)) * (f2 + 12194.0 * 12194));
+    return gain * gain;
+}
+
 double MeanPower(const std::vector<float>& samples, int side, float from, float to) {
     const int first = RoundToInt(from * Recording::kRate),
               end = std::min(RoundToInt(to * Recording::kRate), static_cast<int>(samples.size() / 2));
@@ -111,6 +119,31 @@ float Recording::StrongestLineNear(float frequency, float time) const {
     const auto top = std::max_element(binOf(0.9f), binOf(1.1f) + 1);
     const float a = Decibels(top[-1]), b = Decibels(top[0]), c = Decibels(top[1]);
     return (static_cast<float>(top - power.begin()) + Clamp((a - c) / (2 * (a - 2 * b + c)), -1, 1)) * kBinWidth;
+}
+
+float Recording::StandsOut(const Recording& without, float time) const {
+    constexpr float kLowest = 50, kHighest = 16000;  // Hz
+    constexpr double kAboutAsLoud = 0.1;
+    Recording own = *this;
+    for (std::size_t i = 0; i < std::min(samples.size(), without.samples.size()); ++i) own.samples[i] -= without.samples[i];
+    const std::vector<float> ownPower = own.PowerSpectrum(time), restPower = without.PowerSpectrum(time);
+
+    struct Band {
+        double own = 0, rest = 0;
+    };
+    std::vector<Band> bands(RoundToInt(3 * std::log2(kHighest / kLowest)));
+    for (std::size_t bin = 1; bin < ownPower.size(); ++bin) {
+        const float frequency = static_cast<float>(bin) * kBinWidth;
+        const int band = static_cast<int>(std::floor(3 * std::log2(frequency / kLowest)));
+        if (band < 0 || band >= std::ssize(bands)) continue;
+        bands[band].own += ownPower[bin] * EarWeight(frequency);
+        bands[band].rest += restPower[bin] * EarWeight(frequency);
+    }
+    const double loudest = std::ranges::max(bands, {}, &Band::own).own;
+    float most = 0;
+    for (const auto& [event, rest] : bands)
+        if (event > kAboutAsLoud * loudest) most = std::max(most, Decibels(event + rest) - Decibels(rest));
+    return most;
 }
 
 void Recording::WriteWav(const std::filesystem::path& file) const {

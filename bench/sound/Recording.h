@@ -22,6 +22,10 @@ struct Recording {
     float StrongestLineNear(float frequency, float time) const;     // Hz, within a tenth of that frequency
     float RPMAt(float time) const;
 
+    // dB by which something stands out at that time from the same drive without its sound: in the third of an octave where it does so
+    // most, of those in which it is about as loud to the ear as anywhere.
+    float StandsOut(const Recording& without, float time) const;
+
     void WriteWav(const std::filesystem::path& file) const;
 
     // Time runs to the right, with a mark for each second. Upward the frequency runs from 20 Hz to 16 kHz by its logarithm, with
