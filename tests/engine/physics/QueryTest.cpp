@@ -207,6 +207,31 @@ TEST(Queries, FollowTheirRules) {
     EXPECT_EQ(Physics::OverlapSphere({0, 0, 2}, 0.1f, kAllLayers, found), 1);
 }
 
+TEST(Queries, FindWhatStandsStillWhereItWasPutLast) {
+    PhysicsLoop loop;
+    BoxCollider& box = AddBox("Box", {}, Vector3(1));
+    SceneObject &shelf = World::Create("Shelf"), &house = World::Create("House");
+    const auto top = [&] {  // as the next frame sees it
+        loop.Steps(1);
+        Hit hit;
+        return Physics::RayCast({{0, 50, 0}, -kUp}, 100, kAllLayers, hit) ? hit.point.y : -1;
+    };
+    loop.Steps(3);
+    EXPECT_NEAR(top(), 0.5f, 1e-4f);
+    box.Host().SetParent(&shelf);
+    shelf.SetPosition({0, 2, 0});
+    EXPECT_NEAR(top(), 2.5f, 1e-4f);
+    shelf.SetParent(&house);
+    loop.Steps(3);
+    house.SetPosition({0, 5, 0});
+    EXPECT_NEAR(top(), 7.5f, 1e-4f);
+    box.size.y = 3;
+    EXPECT_NEAR(top(), 8.5f, 1e-4f);
+    Time::scale = 0;  // frames without a step
+    house.SetPosition({0, 1, 0});
+    EXPECT_NEAR(top(), 4.5f, 1e-4f);
+}
+
 TEST(Queries, TellTheJointsOfARailFromItsEdges) {
     PhysicsLoop loop;
     BoxCollider& first = AddBox("First", {0, 0.4f, 0}, {0.2f, 0.8f, 4.1f});
