@@ -77,6 +77,7 @@ void FadeOut(Voice& voice) {
 }
 
 void FreeOldestTail() {
+    assert(!tails.empty());
     const ALuint handle = tails.front().handle;
     alSourceStop(handle);
     alSourcei(handle, AL_BUFFER, 0);
@@ -221,6 +222,7 @@ void Voices::WriteListener(float frameSeconds) {
 }
 
 void Voices::WriteValues(Voice& voice, float frameSeconds) {
+    assert(voice.handle && voice.source);
     const AudioSource& source = *voice.source;
     const ALuint handle = voice.handle;
     alSourcef(handle, AL_GAIN, GainOf(voice));
@@ -256,6 +258,7 @@ void Voices::WriteFilter(Voice& voice) {
 // Who was given the position of another voice is meant to run in step with it, and that one has moved on since it was asked.
 void Voices::Place(Voice& voice) {
     int sample = static_cast<int>(voice.sample);
+    assert(voice.handle && sample >= 0 && sample <= voice.clip->sampleCount);
     for (const auto& other : playing)
         if (voice.given && other->started && !other->placed && other->sample == voice.sample &&
             other->clip->sampleCount == voice.clip->sampleCount)

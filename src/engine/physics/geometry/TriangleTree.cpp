@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cassert>
 #include <cmath>
 
 #include "engine/core/Prefetch.h"
@@ -142,6 +143,7 @@ TriangleTree::TriangleTree(std::span<const Vector3> vertices, std::span<const st
 }
 
 const TriangleTree::Node& TriangleTree::LowestNodeAround(const Box& box) const {
+    assert(!nodes.empty());
     for (const Node* node = nodes.data();;) {
         const unsigned mask = Mask(node->Touching(box));
         if (!std::has_single_bit(mask) || node->child[std::countr_zero(mask)] < 0) return *node;
@@ -151,6 +153,7 @@ const TriangleTree::Node& TriangleTree::LowestNodeAround(const Box& box) const {
 
 // Breadth first and for all boxes together, so that what one search waits for comes from memory while the others go on.
 void TriangleTree::FindNear(std::span<const Box> boxes, std::span<Found> found) const {
+    assert(found.size() >= boxes.size());
     struct Search {
         const Node* node;
         std::size_t box;
