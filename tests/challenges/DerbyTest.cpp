@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "camera/ZELK_Camera.h"
 #include "challenges/destruction_derby/DerbyHUD.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Collision.h"
@@ -9,6 +10,7 @@
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
 #include "vehicle/ZELK.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/base/ZELK_Events.h"
 
@@ -69,6 +71,21 @@ TEST_F(Derby, ARoundIsFoughtToItsEndAndRetryMendsEveryCar) {
     match.ResetRound();
     EXPECT_EQ(match.SecondsRemaining(), clock);
     EXPECT_EQ(TestWorld::log, std::vector<std::string>());
+}
+
+TEST_F(Derby, TheViewStaysAheadAndInsideAndWhoStandsIsToldToBackOff) {
+    const SceneObject& eye = ZELK_SceneManager::Instance().activePlayerCamera->Host();
+    constexpr float kWall = 35;  // m from the middle
+    player.world.RunUntil([&] { return match.State() == DerbyState::Running; });
+    ZELK::Transport(&you, {0, 0.5f, 4 - kWall}, {}, true);
+    player.Until([&] { return you.speed < -10; }, [] { return TestPlayer::Keys{.brake = true}; }, 4);
+    EXPECT_GT(glm::dot(eye.Forward(), you.Host().Forward()), 0.7f);
+    player.Hold({}, 1);
+    EXPECT_LT(std::abs(eye.Position().z), kWall);
+
+    ZELK::Transport(&you, {0, 0.5f, kWall - 3}, {}, true);
+    player.Hold({.throttle = true}, 5);
+    EXPECT_TRUE(player.Reads("Only speed hurts")) << player.Screen();
 }
 
 TEST_F(Derby, ABlowHurtsWhoIsHitAndScoresForWhoCloses) {

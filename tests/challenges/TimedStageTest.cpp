@@ -4,6 +4,7 @@
 #include "content/scenery/RoadLine.h"
 #include "content/scenes/challenges/TimedStage.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/RigidBody.h"
 #include "tests/support/TestPlayer.h"
 #include "vehicle/ZELK.h"
 
@@ -71,6 +72,27 @@ TEST_F(TimedStage, IsWonThenLostByAMissedGate) {
     player.Hold({}, 1);
     EXPECT_EQ(stage.ElapsedSeconds(), stopped);
     EXPECT_EQ(TestWorld::log, std::vector<std::string>());
+}
+
+// Beside the road the car meets the slanted end of a rail; at a barrier it does not get on.
+TEST_F(TimedStage, ARailLeadsBackAndWhoIsStuckIsToldToRetry) {
+    const auto place = [&](float along, float beside, float turn) {
+        const content::RoadLine::RoadSample at = road.At(along);
+        ZELK::Transport(&player.Car(), at.position + at.right * beside + kUp * 0.7f, TurnAbout(kUp, turn) * Facing(at.forward), true);
+        player.Hold({}, 0.3f);
+    };
+    constexpr float kBeforeRail = 850, kAlongIt = 915, kRail = 6.4f;  // m along the road, and from its middle
+    place(kBeforeRail, -8, 0);
+    player.Car().Rigid()->SetVelocity(player.Car().Host().Forward() * 14.0f);
+    player.Until([&] { return road.NearestTo(player.seen.position) > kAlongIt; }, [] { return TestPlayer::Keys{.throttle = true}; }, 15);
+    const content::RoadLine::RoadSample there = road.At(road.NearestTo(player.seen.position));
+    EXPECT_LT(std::abs(glm::dot(player.seen.position - there.position, there.right)), kRail);
+
+    place(40, 5, 90);
+    player.Hold({.throttle = true}, 8);
+    EXPECT_FALSE(player.Reads("Backspace to retry"));
+    player.Hold({.throttle = true}, 4);
+    EXPECT_TRUE(player.Reads("Press Backspace to retry")) << player.Screen();
 }
 
 TEST_F(TimedStage, WarnsOnceOfAGateThatIsUsedTwice) {

@@ -156,8 +156,8 @@ void Build(SceneObject& scene) {
     stage.RaiseCamera(8.5f, 2.8f, 13);  // to see who comes from the side
     scene.FindBelow<ZELK_Camera>(Inactive::Include)->TPSAutoReverse = false;
     stage.marshal.patience = 3;
-    stage.marshal.advice = {"Only speed hurts. Hold S to back off, then ram.", "Only speed hurts. Hold LT to back off, then ram.",
-                            "Only speed hurts. Hold the brake, then ram."};
+    stage.marshal.advice = {"Only speed hurts: hold S, then ram.", "Only speed hurts: hold LT, then ram.",
+                            "Only speed hurts: back off, then ram."};
 }
 
 }
