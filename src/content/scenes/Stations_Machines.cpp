@@ -105,7 +105,8 @@ void AddShredder(SceneObject& scene, Course& course, Vector3 ground, Vector3 for
     for (const float side : {-1.0f, 1.0f}) {
         const float x = side * (kReach + kGap / 2);
         course.batch.Box({x, 3.6f, 0}, {0.3f, 2.2f, 0.3f}, Course::kSteel);
-        Mover mover(scene, "Shredder", ground + Facing(forward) * Vector3(x, kHeight / 2 + 0.2f, 0), forward, 3000);
+        Mover mover(scene, side < 0 ? "Shredder, left" : "Shredder, right", ground + Facing(forward) * Vector3(x, kHeight / 2 + 0.2f, 0),
+                    forward, 3000);
         mover.look.Round(kDrum, 12, Course::kBlack, Course::kBlack);
         for (int i = 0; i < kTeeth; ++i) {
             const float share = static_cast<float>(i) / kTeeth;
