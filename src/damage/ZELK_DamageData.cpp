@@ -107,8 +107,9 @@ void RestoreWheels(const DamageData& data, ZELK_Damage& damage, const Wheels& wh
         if (data.wheelDetached.size() == wheels.size() && !detached) wheel->OnRepair();
 
         if (i < data.wheelDeflated.size()) {
-            if (mechanical && data.wheelDeflated[i]) wheel->Deflate();
-            else wheel->Inflate();
+            const bool flat = mechanical && data.wheelDeflated[i];
+            if (!flat) wheel->Inflate();
+            else if (wheel->IsLive() && !wheel->deflated) wheel->BeginDeflation(1);
         }
 
         if (!detached || !wheel->IsLive()) continue;

@@ -190,6 +190,7 @@ public:
 
     void Deflate();  // at once, with a push
     void Deflate(float seconds);
+    void BeginDeflation(float progress);  // 0..1, without a push
     void Inflate();
     void DetachWheel();         // leaves a loose copy of the model behind
     void OnRepair();            // brings a detached wheel back
@@ -296,7 +297,6 @@ private:
     void SilenceSkid();
     engine::Routine CreateSkidSound();
 
-    void BeginDeflation(float progress);
     void SetDeflation(float progress);
     engine::Routine LoseAir(float seconds);
     void AddDebrisShape(engine::SceneObject& debris) const;
