@@ -89,6 +89,7 @@ void ZELK_ReplayWorldState::AddVehicle(ZELK_CarController* car, const ZELK_Repla
     if (const ZELK_Damage* const damage = car->Damage()) {
         record.damageFilter = damage->damageFilter;
         record.repaired = damage->repaired;
+        record.repairing = damage->repairNow || damage->repairPending;
         if (record.participant && !Holds(transientVehicles, record.car)) record.damageSnapshot = ZELK_DamageData::CaptureSnapshot(car);
     }
     record.gauges = ZELK_ReplayGauges::Of(*car);
@@ -367,7 +368,10 @@ void ZELK_ReplayWorldState::RestoreLiveVehicleState(const VehicleRecord& record)
         lights->indicatorsRight = record.indicatorR;
         lights->indicatorsAll = record.indicatorAll;
     }
-    if (ZELK_Damage* const damage = record.car->Damage(); damage && record.repaired) damage->repaired = true;
+    if (ZELK_Damage* const damage = record.car->Damage()) {
+        if (record.repaired) damage->repaired = true;
+        damage->repairNow = record.repairing;  // it begins anew, with what was left to do
+    }
     record.gauges.Restore(*record.car);
 }
 

@@ -107,7 +107,7 @@ private:
         engine::LayerMask damageFilter = 0;
         std::shared_ptr<ZELK_DamageData::ZELK_DamageSnapshot> damageSnapshot;
         ZELK_ReplayGauges gauges;
-        bool repaired = false;
+        bool repaired = false, repairing = false;
 
         bool lowBeam = false, highBeam = false, indicatorL = false, indicatorR = false, indicatorAll = false;
 

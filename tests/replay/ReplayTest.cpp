@@ -220,6 +220,24 @@ TEST_F(Replay, DentsGoAndComeWithTheTimeline) {
     EXPECT_EQ(Damage(), damage);
 }
 
+TEST_F(Replay, ARepairBelongsToTheRecording) {
+    CrashIntoAWall();
+    driver.car.Damage()->repairNow = true;
+    world.RunSeconds(2);
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    EXPECT_EQ(Damage(), 0);
+
+    director.Seek(director.ImpactTime(0) + 0.2f);
+    EXPECT_GT(Damage(), 0);
+    director.SetPaused(false);
+    world.RunUntil([&] { return director.IsPaused(); });
+    EXPECT_EQ(Damage(), 0);
+
+    director.Seek(director.ImpactTime(0) + 0.2f);
+    director.StopReplay();
+    EXPECT_EQ(Damage() + Dents(-1) + Dents(1), 0);
+}
+
 // Only a dented vehicle is repaired on the way through a replay, and a repair refits its wheels.
 TEST_F(Replay, AWheelThatWasLostStaysOffThroughTheRepairsOfAReplay) {
     CrashIntoAWall();
