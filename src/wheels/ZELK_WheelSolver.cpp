@@ -1,6 +1,7 @@
 #include "wheels/ZELK_WheelSolver.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <string>
 #include <utility>
@@ -148,6 +149,7 @@ void ZELK_WheelSolver::ResetWheels(ZELK_CarController* car) {
 }
 
 void ZELK_WheelSolver::Gather(ZELK_WheelSolverSlot& slot, ZELK_WheelArrays& world, float deltaTime, float gravity) {
+    assert(firstWheel == slot.firstWheel && firstWheel + WheelCount() <= std::ssize(world.states));
     DetectTeleport(deltaTime);
     TakeOverChanges(world, deltaTime, gravity);
     GatherBody(slot, deltaTime);
@@ -326,6 +328,7 @@ float ZELK_WheelSolver::AntiRoll(int index, float travel) const {
 }
 
 void ZELK_WheelSolver::Apply(const ZELK_WheelSolverSlot& slot, const ZELK_WheelArrays& world) {
+    assert(firstWheel == slot.firstWheel && firstWheel + WheelCount() <= std::ssize(world.states));
     for (int i = 0; i < WheelCount(); ++i) {
         const int t = firstWheel + i;
         const ZELK_ContactResult& contact = world.contacts[t];

@@ -149,14 +149,17 @@ void ZELK_WheelSolverWorld::EnsureBuilt() {
         ZELK_WheelSolver& vehicle = *vehicles[i];
         slots[i].firstWheel = first;
         slots[i].wheelCount = vehicle.WheelCount();
-        if (vehicle.FirstWheel() >= 0)
+        if (vehicle.FirstWheel() >= 0) {
+            assert(vehicle.FirstWheel() + vehicle.WheelCount() <= std::ssize(oldStates));
             std::copy_n(oldStates.begin() + vehicle.FirstWheel(), vehicle.WheelCount(), wheels.states.begin() + first);
+        }
         vehicle.Bind(first, wheels);
         first += vehicle.WheelCount();
     }
 }
 
 void ZELK_WheelSolverWorld::GatherCars(float deltaTime) {
+    assert(slots.size() == vehicles.size());
     for (std::size_t i = 0; i < vehicles.size(); ++i) vehicles[i]->Gather(slots[i], wheels, deltaTime, glm::length(Physics::gravity));
 }
 

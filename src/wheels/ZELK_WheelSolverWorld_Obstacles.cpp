@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 #include <cmath>
 
 #include "engine/physics/MeshCollider.h"
@@ -345,6 +346,7 @@ void ZELK_WheelSolverWorld::PushObstacles(float deltaTime) {
         static std::array<ObstacleContact, kMaxContacts> contacts;
         int count = 0;
         const auto add = [&](const ObstacleContact& contact) {
+            assert(count < kMaxContacts);
             if (contact.inverseMass > 0) contacts[count++] = contact;
         };
         for (int t = car.firstWheel; t < car.firstWheel + car.wheelCount; ++t) {
