@@ -161,6 +161,6 @@ void content::AddFeatureLabCard() {
              .controls = {.keys = "F1: the panel. The bar swaps the car.",
                           .gamepad = "The panel needs a mouse or a finger.",
                           .touch = "Features opens the panel. The bar swaps the car."},
-             .view = {.from = {-207.2f, 1.5f, -113.6f}, .at = {-211.4f, 0.7f, -120.6f}, .fieldOfView = 32}},
+             .view = {.from = {-202.7f, 1.5f, -113.6f}, .at = {-206.9f, 0.7f, -120.6f}, .fieldOfView = 32}},
             &Build);
 }
