@@ -29,13 +29,13 @@ constexpr Vector3 kRoad[]{{-160, 0, -150}, {-160, 0, -100},   {-160, 0, -50}, {-
 constexpr float kFinish = 20, kGrid = 55, kStart = 72, kCheckpoints[]{300, 530, 760, 990, 1220};
 constexpr Stretch kGravel{400, 930};
 
-constexpr float kGateWidth = 13.6f, kGateHeight = 5;  // m: the posts stand behind the rails
+constexpr float kGateWidth = 13.6f, kFinishWidth = 15.4f, kGateHeight = 5;  // m: the posts stand behind rails and barriers
 
-TimedStageGate& AddGate(SceneObject& scene, Course& course, float along, const std::string& name, Color color) {
+TimedStageGate& AddGate(SceneObject& scene, Course& course, float along, const std::string& name, Color color, float width = kGateWidth) {
     const RoadLine::RoadSample place = TimedStageRoad().At(along);
-    course.At(place.position, place.forward).Gate(kGateWidth, kGateHeight, name, color);
+    course.At(place.position, place.forward).Gate(width, kGateHeight, name, color);
     auto& gate = scene.AddChild(name).Add<TimedStageGate>();
-    gate.width = kGateWidth;
+    gate.width = width;
     gate.Host().SetPosition(place.position + kUp * 2.0f);
     gate.Host().SetRotation(Facing(place.forward));
     return gate;
@@ -44,7 +44,7 @@ TimedStageGate& AddGate(SceneObject& scene, Course& course, float along, const s
 void AddGates(SceneObject& scene, Course& course, TimedStageChallenge& challenge) {
     challenge.startGate = &AddGate(scene, course, kStart, "Start", Course::kGreen);
     course.Chequer({2 * kRoadEdge, 1});
-    challenge.finishGate = &AddGate(scene, course, kFinish, "Finish", Course::kRed);
+    challenge.finishGate = &AddGate(scene, course, kFinish, "Finish", Course::kRed, kFinishWidth);
     course.Chequer({2 * kRoadEdge, 2});
     for (const float along : kCheckpoints) {
         const int number = challenge.CheckpointCount() + 1;
