@@ -81,8 +81,8 @@ TEST_F(TimedStage, ARailLeadsBackAndWhoIsStuckIsToldToRetry) {
         ZELK::Transport(&player.Car(), at.position + at.right * beside + kUp * 0.7f, TurnAbout(kUp, turn) * Facing(at.forward), true);
         player.Hold({}, 0.3f);
     };
-    constexpr float kBeforeRail = 850, kAlongIt = 915, kRail = 6.4f;  // m along the road, and from its middle
-    place(kBeforeRail, -8, 0);
+    constexpr float kBeforeRail = 840, kAlongIt = 870, kRail = 6.4f;  // m along the road, and from its middle
+    place(kBeforeRail, -8.5f, 0);
     player.Car().Rigid()->SetVelocity(player.Car().Host().Forward() * 14.0f);
     player.Until([&] { return road.NearestTo(player.seen.position) > kAlongIt; }, [] { return TestPlayer::Keys{.throttle = true}; }, 15);
     const content::RoadLine::RoadSample there = road.At(road.NearestTo(player.seen.position));
