@@ -54,8 +54,7 @@ Text& AddLine(SceneObject& block, int column, int columns, int line, Color color
     return text;
 }
 
-void AddColumn(SceneObject& block, int column, int columns, std::initializer_list<ZELK_Telemetry::Label*> labels) {
-    int line = 0;
+void AddColumn(SceneObject& block, int column, int columns, std::initializer_list<ZELK_Telemetry::Label*> labels, int line = 0) {
     for (ZELK_Telemetry::Label* label : labels) *label = &AddLine(block, column, columns, line++);
 }
 
@@ -92,13 +91,14 @@ SceneObject& content::BuildTelemetry() {
     auto& t = root.Add<ZELK_Telemetry>();
     SceneObject& plate = Card(WhileDriving(AddCanvas(root, "Canvas")), "Plate", kLeft, kWidth);
     SceneObject& wheels = AddBlock(plate, "Wheels", 9 * kLine);
-    t.wheelInfos.resize(4);
-    for (int i = 0; i < 4; ++i) {
-        ZELK_Telemetry::WheelInfo& w = t.wheelInfos[i];
+    constexpr const char* kPlaces[] = {"Axle 1, left", "Axle 1, right", "Axle 2, left", "Axle 2, right"};  // all axles name theirs alike
+    for (int i = 0; i < std::ssize(kPlaces); ++i) {
+        AddLine(wheels, i, 4, 0, kAccent).Set(kPlaces[i]);
+        ZELK_Telemetry::WheelInfo& w = t.wheelInfos.emplace_back();
         AddColumn(wheels, i, 4,
-                  {&w.wheelName, &w.RPM_Wheel, &w.Torque_Wheel, &w.Brake_Wheel, &w.Force_Wheel, &w.Angle_Wheel, &w.Sideways_Wheel,
-                   &w.Forward_Wheel, &w.GroundHit_Wheel});
-        w.wheelName->color = kAccent;
+                  {&w.RPM_Wheel, &w.Torque_Wheel, &w.Brake_Wheel, &w.Force_Wheel, &w.Angle_Wheel, &w.Sideways_Wheel, &w.Forward_Wheel,
+                   &w.GroundHit_Wheel},
+                  1);
     }
 
     SceneObject& inputs = AddBlock(plate, "Inputs", 5 * kLine);

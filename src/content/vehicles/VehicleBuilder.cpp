@@ -67,7 +67,7 @@ ZELK_WheelCollider& AddWheel(ZELK_Axle& axle, SceneObject& models, const Vehicle
     SceneObject& model = models.AddChild(std::string(front ? "F" : "R") + (left ? "L" : "R"));
     model.SetLocalPosition({place.x, spec.wheels.radius - spec.originHeight, place.z});
 
-    auto& wheel = axle.Host().AddChild("Wheel " + model.name).Add<ZELK_WheelCollider>();
+    auto& wheel = axle.Host().AddChild(left ? "WheelCollider_L" : "WheelCollider_R").Add<ZELK_WheelCollider>();
     wheel.Host().SetLocalPosition(place);
     wheel.wheelModel = &model;
     wheel.connectedAxle = &axle;
