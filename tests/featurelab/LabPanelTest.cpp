@@ -181,22 +181,27 @@ TEST(LabPanel, SaysWhyAnActionIsRefused) {
     refuses("drivetrain-shift-reverse-action", "Slow down first.");
 }
 
-TEST(LabPanel, LeavesTheNextSceneAsItWouldBeWithoutIt) {
+TEST(LabPanel, LeavesTheNextSceneWithWhatTheSettingsSay) {
     LabScene lab;
     const auto settings = [] {
         return std::tuple{ZELK_Services::ZELKSettings().mobileControllerEnabled, ZELK_Services::ZELKSettings().mobileController,
                           ZELK_Services::ZELKSettings().behaviorSelectedIndex};
     };
-    const auto before = settings();
+    auto expected = settings();
     lab.user.Press("Cat_Systems");
     lab.user.Press("Row_mobile-enabled/Head/Ctrl/Toggle");
     lab.user.Press("Row_mobile-scheme/Head/Ctrl/Next");
     lab.user.Press("Cat_Physics & Aero");
     lab.user.Press("Row_phys-behavior-preset/Head/Ctrl/Next");
-    EXPECT_NE(settings(), before);
+    EXPECT_NE(settings(), expected);
+
+    lab.user.Press("Options");
+    lab.user.Press("Controls Page");
+    lab.user.Choose("Steering", static_cast<int>(std::get<1>(expected) = ZELK_MobileController::Joystick));
     for (const auto load = Scenes::Load("CrashYard"); !load->done;) lab.Run(1);
     lab.Run(2);
-    EXPECT_EQ(settings(), before);
+    EXPECT_EQ(settings(), expected);
+    ZELK_Services::ZELKSettings().mobileController = ZELK_MobileController::TouchScreen;
 }
 
 TEST(LabPanel, ARowSaysWhatIsWrongAndTheOthersWork) {

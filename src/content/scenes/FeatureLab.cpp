@@ -17,12 +17,14 @@
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Dropdown.h"
 #include "featurelab/ZELK_FeatureLab.h"
 #include "featurelab/ZELK_FeatureLabSelfTest.h"
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "featurelab/panel/ZELK_FeatureLabUI.h"
 #include "featurelab/panel/ZELK_FeatureLabVehicleSelector.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
+#include "ui/settings/ZELK_UI_SettingsControls.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
 #include "vehicle/settings/ZELK_Settings.h"
@@ -64,7 +66,7 @@ public:
     }
 };
 
-// What the lab changes beyond its scene goes back when that ends.
+// What the lab changes beyond its scene goes back when that ends. What the player chooses in the settings stays.
 class LeavesNoTrace : public ZELK_UIComponent {
 public:
     void OnCreate() override { found = ZELKSettings(); }
@@ -74,7 +76,18 @@ public:
         ZELK_DeformationBudget::SetBudgetOverride(-1);
     }
 
+    template <class Choice, auto... fields>
+    void Keep(const ZELK_UI_ModernDashboard& settings) {
+        const SceneObject& choice = settings.Host().FindBelow<Choice>(Inactive::Include)->Host();
+        choice.Get<Dropdown>()->changed.Wire(*this, &LeavesNoTrace::Take<fields...>);
+    }
+
 private:
+    template <auto... fields>
+    void Take() {
+        ((found.*fields = ZELKSettings().*fields), ...);
+    }
+
     ZELK_Settings found;
 };
 
@@ -139,7 +152,9 @@ void Build(SceneObject& scene) {
     ui.startOpen = !Screen::mobile;  // there it would cover the steering
     ui.Host().SetActive(true);
     auto& dock = scene.AddChild("Lab Dock").Add<Dock>();
-    dock.Host().Add<LeavesNoTrace>();
+    auto& trace = dock.Host().Add<LeavesNoTrace>();
+    trace.Keep<ZELK_UI_SetMobileController, &ZELK_Settings::mobileController>(dashboard);
+    trace.Keep<ZELK_UI_SetBehaviorType, &ZELK_Settings::overrideBehavior, &ZELK_Settings::behaviorSelectedIndex>(dashboard);
     dock.features = dashboard.featureSettings;
     dock.ui = &ui;
     dock.whileDriving = &WhileDriving(dashboard.Host(), "Lab Buttons");
