@@ -143,7 +143,10 @@ bool Graphics::DrawsScreen() {
 }
 
 void Graphics::DrawFrame() {
-    if (Renderer::Current()) GlHandle::DeleteAllLetGo();
+    if (Renderer* renderer = Renderer::Current()) {
+        renderer->kernels.Finish();
+        GlHandle::DeleteAllLetGo();
+    }
     ParticleSystem::AdvanceAll(Time::Delta());
     DrawCameras(true);
     DrawOverlay();

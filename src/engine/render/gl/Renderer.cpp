@@ -61,6 +61,9 @@ bool Renderer::StartWithoutWindow() {
 }
 
 void Renderer::CreateSharedResources() {
+    int buffers = 0;
+    glGetIntegerv(GL_MAX_COMPUTE_SHADER_STORAGE_BLOCKS, &buffers);
+    computes = buffers >= 4;
     CreateSharedPrograms();
     CreateFrameResources();
     CreateWhiteTexture();

@@ -22,17 +22,32 @@ ComputeBuffer::ComputeBuffer(int count, int stride) {
 
 void ComputeBuffer::Write(std::span<const std::byte> data) {
     if (!buffer) return;
+    Renderer::Current()->kernels.Finish();
     glBindBuffer(GL_SHADER_STORAGE_BUFFER, *buffer);
     glBufferSubData(GL_SHADER_STORAGE_BUFFER, 0, static_cast<GLsizeiptr>(data.size()), data.data());
 }
 
 void ComputeBuffer::Read(std::span<std::byte> data) const {
     if (!buffer || data.empty()) return;
+    Renderer::Current()->kernels.Finish();
     glBindBuffer(GL_SHADER_STORAGE_BUFFER, *buffer);
     const void* source = glMapBufferRange(GL_SHADER_STORAGE_BUFFER, 0, static_cast<GLsizeiptr>(data.size()), GL_MAP_READ_BIT);
     if (!source) return;  // asked for more than it holds
     std::copy_n(static_cast<const std::byte*>(source), data.size(), data.begin());
     glUnmapBuffer(GL_SHADER_STORAGE_BUFFER);
+}
+
+namespace {
+
+// -1: the program has no such block.
+int FindSlot(unsigned program, Property block) {
+    const unsigned index = glGetProgramResourceIndex(program, GL_SHADER_STORAGE_BLOCK, block.Name().data());
+    const GLenum wanted = GL_BUFFER_BINDING;
+    int slot = -1;
+    if (index != GL_INVALID_INDEX) glGetProgramResourceiv(program, GL_SHADER_STORAGE_BLOCK, index, 1, &wanted, 1, nullptr, &slot);
+    return slot;
+}
+
 }
 
 ComputeShader::ComputeShader(std::vector<Kernel> kernels) {
@@ -45,7 +60,7 @@ int ComputeShader::FindKernel(std::string_view name) const {
     throw std::invalid_argument("Compute shader has no kernel \"" + std::string(name) + "\"");
 }
 
-void ComputeShader::Keep(Property property, const std::variant<int, float, Vector4, Matrix4>& value) {
+void ComputeShader::Keep(Property property, const Number& value) {
     for (Value& known : values)
         if (known.property == property) {
             known.value = value;
@@ -69,47 +84,34 @@ void ComputeShader::Bind(int kernel, Property property, ComputeBuffer& buffer) {
     bindings.push_back({property, &buffer});
 }
 
+// All kernels are compiled when the first of them is needed, which is while a scene begins.
+void ComputeShader::Compile() {
+    for (Program& work : programs) {
+        if (work.program || work.broken) continue;
+        work.program = Renderer::Current()->LinkCompute(work.kernel.name, work.kernel.source);
+        work.broken = !work.program;
+        work.places.clear();
+        for (Binding& binding : work.bindings) binding.slot.reset();
+    }
+}
+
 void ComputeShader::Dispatch(int kernel, int groups) {
     Program& work = programs.at(kernel);
-    if (!Graphics::HasCompute() || groups <= 0 || work.broken) return;
-    if (!work.program) work.program = Renderer::Current()->LinkCompute(work.kernel.name, work.kernel.source);
-    work.broken = !work.program;
+    if (!Graphics::HasCompute() || groups <= 0) return;
+    if (!work.program) Compile();
     if (work.broken) return;
 
     const unsigned program = *work.program;
-    glUseProgram(program);
-    for (const Value& value : values) {
-        const int place = glGetUniformLocation(program, value.property.Name().data());
-        if (place < 0) continue;
-        if (const int* number = std::get_if<int>(&value.value)) glUniform1i(place, *number);
-        if (const float* number = std::get_if<float>(&value.value)) glUniform1f(place, *number);
-        if (const Vector4* vector = std::get_if<Vector4>(&value.value)) glUniform4fv(place, 1, &vector->x);
-        if (const Matrix4* matrix = std::get_if<Matrix4>(&value.value)) glUniformMatrix4fv(place, 1, false, &(*matrix)[0][0]);
+    ComputeQueue& queue = Renderer::Current()->kernels;
+    queue.Add(program, groups);
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        if (i == work.places.size()) work.places.push_back(glGetUniformLocation(program, values[i].property.Name().data()));
+        if (work.places[i] >= 0) queue.Set(work.places[i], values[i].value);
     }
-    for (const Binding& binding : work.bindings) {
-        const unsigned block = glGetProgramResourceIndex(program, GL_SHADER_STORAGE_BLOCK, binding.property.Name().data());
-        if (block == GL_INVALID_INDEX) continue;
-        const GLenum wanted = GL_BUFFER_BINDING;
-        int slot = 0;
-        glGetProgramResourceiv(program, GL_SHADER_STORAGE_BLOCK, block, 1, &wanted, 1, nullptr, &slot);
-        glBindBufferBase(GL_SHADER_STORAGE_BUFFER, slot, *binding.buffer->buffer);
+    for (Binding& binding : work.bindings) {
+        if (!binding.slot) binding.slot = FindSlot(program, binding.property);
+        if (*binding.slot >= 0) queue.Bind(*binding.slot, *binding.buffer);
     }
-    glDispatchCompute(groups, 1, 1);
-    glMemoryBarrier(GL_ALL_BARRIER_BITS);
-}
-
-DebugGroup::DebugGroup(const char* name) {
-    if (Graphics::HasDevice()) glPushDebugGroup(GL_DEBUG_SOURCE_APPLICATION, 0, -1, name);
-}
-
-DebugGroup::~DebugGroup() {
-    if (Graphics::HasDevice()) glPopDebugGroup();
-}
-
-bool Renderer::HasCompute() const {
-    int buffers = 0;
-    glGetIntegerv(GL_MAX_COMPUTE_SHADER_STORAGE_BLOCKS, &buffers);
-    return buffers >= 4;
 }
 
 // No query tells it, but the name of the driver does.

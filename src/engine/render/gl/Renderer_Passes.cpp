@@ -75,6 +75,7 @@ void Renderer::Draw(const DrawList& list, const PassSettings& pass, const Destin
     const int height = std::max(1, static_cast<int>(std::lround(destination.height * pass.scale)));
     const RenderTarget& scene = FindTarget(width, height, pass.samples, true);
 
+    kernels.Finish();
     WriteFrame(list, pass, scene);
     WriteLights(list);
     if (list.shadowSize) DrawShadows(list);

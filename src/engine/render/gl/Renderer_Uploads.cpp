@@ -129,6 +129,7 @@ std::shared_ptr<MeshBuffers> Renderer::MakeMeshBuffers() {
 
 // An array that does not fit the positions counts as absent.
 void Renderer::UploadVertices(const Mesh& mesh, MeshBuffers& buffers) {
+    kernels.Finish();
     const std::size_t count = mesh.positions.size();
     const bool normals = mesh.normals.size() == count, tangents = mesh.tangents.size() == count;
     staging.resize(count * sizeof(Vertex));
