@@ -100,9 +100,12 @@ std::shared_ptr<Material> content::SkidmarkMaterial(Color color, float furrow) {
 }
 
 std::shared_ptr<Material> content::WheelBlurMaterial(float discRadius) {
-    return std::make_shared<Material>(std::make_shared<const Shader>(
+    static const auto shader = std::make_shared<const Shader>(
         Shader{.name = "Wheel Blur",
                .blend = Shader::Blend::Fade,
-               .properties = {{"_BaseColor", Color{0.72f, 0.73f, 0.75f, 1}}, {"_Radius", Color{discRadius}}, {"_BlurIntensity", Color{0}}},
-               .surface = glsl::kWheelBlur}));
+               .properties = {{"_BaseColor", Color{0.72f, 0.73f, 0.75f, 1}}, {"_Radius", Color{1}}, {"_BlurIntensity", Color{0}}},
+               .surface = glsl::kWheelBlur});
+    auto material = std::make_shared<Material>(shader);
+    material->Set("_Radius", discRadius);
+    return material;
 }

@@ -32,6 +32,7 @@ Projection NewDecal(std::string_view name, float pattern, Color color, Color pri
     static const auto shader =
         std::make_shared<const Shader>(Shader{.name = "Decal",
                                               .blend = Shader::Blend::Fade,
+                                              .onDecals = true,
                                               .properties = {{"_BaseColor", Color{1}}, {"_PrintColor", Color{0}}, {"_Pattern", Color{0}}},
                                               .surface = glsl::kDecal});
     const auto material = std::make_shared<Material>(shader);
@@ -42,8 +43,12 @@ Projection NewDecal(std::string_view name, float pattern, Color color, Color pri
 }
 
 Projection NewNeon(std::string_view name, Color color) {
-    static const auto shader = std::make_shared<const Shader>(Shader{
-        .name = "Neon", .blend = Shader::Blend::Add, .lit = false, .properties = {{"_BaseColor", Color{1}}}, .surface = glsl::kNeon});
+    static const auto shader = std::make_shared<const Shader>(Shader{.name = "Neon",
+                                                                     .blend = Shader::Blend::Add,
+                                                                     .lit = false,
+                                                                     .onDecals = true,
+                                                                     .properties = {{"_BaseColor", Color{1}}},
+                                                                     .surface = glsl::kNeon});
     const auto material = std::make_shared<Material>(shader);
     material->Set("_BaseColor", color);
     return {name, color, material};

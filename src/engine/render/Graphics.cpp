@@ -146,6 +146,7 @@ void Graphics::DrawFrame() {
     if (Renderer* renderer = Renderer::Current()) {
         renderer->kernels.Finish();
         GlHandle::DeleteAllLetGo();
+        if (wanted == Pictures::Always) renderer->CompileShadersInUse();
     }
     ParticleSystem::AdvanceAll(Time::Delta());
     DrawCameras(true);

@@ -9,6 +9,7 @@ namespace engine {
 Material::Material(std::shared_ptr<const Shader> shader) : shader(std::move(shader)) {
     if (!this->shader) return;
     for (const auto& [property, value] : this->shader->properties) Set(std::string_view(property), value);
+    Shader::NoteUse(this->shader);
 }
 
 bool Material::Has(Property property) const {

@@ -552,30 +552,50 @@ TEST_F(Pictures, WarmFramesAllocateNothing) {
     EXPECT_EQ(Allocations::ThisThread() - before, 0);
 }
 
-TEST_F(Pictures, KernelsRewriteAMeshInPlace) {
+TEST_F(Pictures, KernelsRewriteMeshesInPlaceInTheOrderOfTheCalls) {
     ASSERT_TRUE(Graphics::HasCompute());
-    ComputeShader shader(std::vector<ComputeShader::Kernel>{{"Lift", R"(
+    const std::string shared = R"(
         layout(local_size_x = 128) in;
         layout(std430, binding = 3) buffer _Vertices { float words[]; };
         uniform float _Height;
         uniform int _Count;
-        void main() {
-            if (int(gl_GlobalInvocationID.x) < _Count) words[gl_GlobalInvocationID.x * 10u + 1u] += _Height;
-        }
+    )";
+    ComputeShader shader(std::vector<ComputeShader::Kernel>{{"Lift", shared + R"(
+        void main() { if (int(gl_GlobalInvocationID.x) < _Count) words[gl_GlobalInvocationID.x * 10u + 1u] += _Height; }
+    )"},
+                                                            {"Double", shared + R"(
+        void main() { if (int(gl_GlobalInvocationID.x) < _Count) words[gl_GlobalInvocationID.x * 10u + 1u] *= 2.0; }
     )"}});
     EXPECT_THROW(shader.FindKernel("Sink"), std::invalid_argument);
 
-    Mesh cube = *Mesh::Cube();
-    const int kernel = shader.FindKernel("Lift"), count = static_cast<int>(cube.Positions().size());
-    ComputeBuffer& buffer = cube.VertexBuffer();
-    shader.Bind(kernel, "_Vertices", buffer);
-    shader.Bind(kernel, "_Unused", buffer);
-    shader.Set("_Height", 2.0f);
+    Mesh cubes[]{*Mesh::Cube(), *Mesh::Cube()};
+    const int lift = shader.FindKernel("Lift"), twice = shader.FindKernel("Double"), count = static_cast<int>(cubes[0].Positions().size());
     shader.Set("_Count", count);
-    shader.Dispatch(kernel, 1);
-
-    std::vector<float> words(10 * count);
-    buffer.Read(std::as_writable_bytes(std::span(words)));
-    for (int i = 0; i < count; ++i) EXPECT_EQ(words[10 * i + 1], cube.Positions()[i].y + 2);
+    const auto run = [&](int kernel, Mesh& cube, float height) {
+        shader.Bind(kernel, "_Vertices", cube.VertexBuffer());
+        shader.Bind(kernel, "_Unused", cube.VertexBuffer());
+        shader.Set("_Height", height);
+        shader.Dispatch(kernel, 1);
+    };
+    for (int i = 0; i < 2; ++i) {
+        run(lift, cubes[i], 2.0f + static_cast<float>(i));
+        run(twice, cubes[i], 0);
+        run(lift, cubes[i], 1);
+    }
+    for (int i = 0; i < 2; ++i) {
+        std::vector<float> words(10 * count);
+        cubes[i].VertexBuffer().Read(std::as_writable_bytes(std::span(words)));
+        for (int vertex = 0; vertex < count; ++vertex)
+            EXPECT_EQ(words[10 * vertex + 1], (cubes[i].Positions()[vertex].y + 2 + static_cast<float>(i)) * 2 + 1);
+    }
     EXPECT_TRUE(complaints.empty());
+}
+
+TEST_F(Pictures, ShadersAreCompiledBeforeTheyAreSeen) {
+    const std::shared_ptr<Material> unseen = Flat({1, 1, 1, 1});
+    app.RunFrame();
+    EXPECT_FALSE((*unseen->shader->programs)[0]);  // without a window, only what a picture needs
+    Graphics::Start(Graphics::Pictures::Always);
+    app.RunFrame();
+    EXPECT_TRUE((*unseen->shader->programs)[0]);
 }

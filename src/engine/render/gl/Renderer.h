@@ -69,6 +69,7 @@ public:
     bool TakesPhoto() const { return photo.framebuffer != 0; }
     std::vector<std::uint32_t> EndPhoto();  // its pixels, from the bottom
 
+    void CompileShadersInUse();
     bool MakeTarget(const Texture& texture);
     std::vector<std::uint32_t> Read(const Texture& target);
     bool HasCompute() const { return computes; }

@@ -150,6 +150,11 @@ void Renderer::CreateSharedPrograms() {
     overlayProgram = Link("Overlay", glsl::kOverlayVertex, glsl::kOverlayFragment);
 }
 
+void Renderer::CompileShadersInUse() {
+    for (const std::weak_ptr<const Shader>& known : Shader::InUse())
+        if (const std::shared_ptr<const Shader> shader = known.lock()) Programs(*shader, shader->onDecals);
+}
+
 const ShaderPrograms& Renderer::Programs(const Shader& shader, bool decal) {
     std::shared_ptr<ShaderPrograms>& programs = (*shader.programs)[decal];
     if (programs && programs->device == device) return *programs;
