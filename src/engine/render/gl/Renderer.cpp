@@ -64,6 +64,7 @@ void Renderer::CreateSharedResources() {
     int buffers = 0;
     glGetIntegerv(GL_MAX_COMPUTE_SHADER_STORAGE_BLOCKS, &buffers);
     computes = buffers >= 4;
+    joinsSamples = epoxy_has_gl_extension("GL_EXT_multisampled_render_to_texture");
     CreateSharedPrograms();
     CreateFrameResources();
     CreateWhiteTexture();

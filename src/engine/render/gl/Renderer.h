@@ -79,9 +79,11 @@ public:
     ComputeQueue kernels;  // asked for, and not run yet
 
 private:
-    struct RenderTarget {  // off-screen colour and depth buffers
+    struct RenderTarget {  // off-screen
         int width = 0, height = 0, samples = 0;
-        GlHandle framebuffer, color, depth;
+        GlHandle framebuffer, depth;
+        GlHandle texture;  // its colours
+        GlHandle color;    // or these, whose samples still have to be joined
         std::uint64_t lastUse = 0;
     };
     struct Destination {
@@ -106,7 +108,8 @@ private:
     void DrawOpaque(const DrawList& list);
     void DrawSky();
     void DrawBlended(const DrawList& list, const DrawList::Pass& pass);
-    void Resolve(const RenderTarget& scene, const Destination& destination);
+    const RenderTarget& JoinSamples(const RenderTarget& scene);
+    void Show(const RenderTarget& scene, const Destination& destination);
     void DrawPass(const DrawList& list, const DrawList::Pass& pass);
     void DrawMesh(const DrawList& list, const DrawList::Draw& draw, int objects);  // the location of the program's uniform
     void UseShader(const Shader& shader, const ShaderPrograms& programs);
@@ -115,6 +118,7 @@ private:
     // Targets
     Destination DestinationOf(const Texture* target);
     RenderTarget& FindTarget(int width, int height, int samples, bool withDepth);
+    static void AttachTexture(RenderTarget& target);
     std::vector<std::uint32_t> ReadPixels(const Destination& destination);
 
     // Shaders
@@ -137,6 +141,7 @@ private:
 
     int device = 0;  // number of this opening
     bool computes = false;
+    bool joinsSamples = false;  // the device does, on the way to memory
     void* display = nullptr;    // EGL's, without a window
     void* context = nullptr;
     void* surface = nullptr;
@@ -147,7 +152,7 @@ private:
 
     GlHandle frameBlock, lightBlock, tileLightMasks, shadowMap, shadowFramebuffer, white, noise, noVertices;
     int shadowSize = 0;
-    GlHandle skyProgram, shadowProgram, overlayProgram;
+    GlHandle skyProgram, shadowProgram, scalingProgram, overlayProgram;
     GlHandle overlayLayout, overlayVertices, overlayImages, overlayIndices;
     std::vector<std::byte> staging;  // for vertices on their way to the device
     std::vector<std::uint32_t> indexStaging;

@@ -84,7 +84,7 @@ void Renderer::Draw(const DrawList& list, const PassSettings& pass, const Destin
     if (!pass.background) DrawSky();
     DrawBlended(list, list.decals);
     DrawBlended(list, list.transparent);
-    Resolve(scene, destination);
+    Show(scene, destination);
 }
 
 void Renderer::DrawCubeFace(const DrawList& list, std::shared_ptr<TextureBuffers>& cube, int size, int side) {
@@ -238,21 +238,31 @@ void Renderer::DrawBlended(const DrawList& list, const DrawList::Pass& pass) {
     glDisable(GL_BLEND);
 }
 
-// The multisample resolve happens at the size of the scene first: one blit cannot both resolve and stretch.
-void Renderer::Resolve(const RenderTarget& scene, const Destination& destination) {
-    Discard(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT);
-    const RenderTarget* from = &scene;
-    if (scene.samples > 1) {
-        from = &FindTarget(scene.width, scene.height, 1, false);
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, *scene.framebuffer);
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, *from->framebuffer);
-        glBlitFramebuffer(0, 0, scene.width, scene.height, 0, 0, scene.width, scene.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-        Discard(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0);
-    }
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, *from->framebuffer);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, destination.framebuffer);
-    glBlitFramebuffer(0, 0, scene.width, scene.height, 0, 0, destination.width, destination.height, GL_COLOR_BUFFER_BIT, GL_LINEAR);
+// For a device that does not do so by itself
+const Renderer::RenderTarget& Renderer::JoinSamples(const RenderTarget& scene) {
+    const RenderTarget& joined = FindTarget(scene.width, scene.height, 1, false);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, *scene.framebuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, *joined.framebuffer);
+    glBlitFramebuffer(0, 0, scene.width, scene.height, 0, 0, scene.width, scene.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     Discard(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0);
+    return joined;
+}
+
+// Drawn and not copied, so that a tiled device adds the interface before any of it goes to memory.
+void Renderer::Show(const RenderTarget& scene, const Destination& destination) {
+    Discard(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT);
+    const RenderTarget& joined = scene.texture ? scene : JoinSamples(scene);
+    glBindFramebuffer(GL_FRAMEBUFFER, destination.framebuffer);
+    Discard(GL_FRAMEBUFFER, destination.framebuffer ? GL_COLOR_ATTACHMENT0 : GL_COLOR);
+    glViewport(0, 0, destination.width, destination.height);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    glDisable(GL_POLYGON_OFFSET_FILL);
+    glActiveTexture(GL_TEXTURE0 + kFirstTextureUnit);
+    glBindTexture(GL_TEXTURE_2D, *joined.texture);
+    glUseProgram(*scalingProgram);
+    glBindVertexArray(*noVertices);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
 void Renderer::DrawPass(const DrawList& list, const DrawList::Pass& pass) {

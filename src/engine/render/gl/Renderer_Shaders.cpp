@@ -14,6 +14,8 @@
 #include "engine/render/shaders/Noise.glsl.h"
 #include "engine/render/shaders/OverlayFragment.glsl.h"
 #include "engine/render/shaders/OverlayVertex.glsl.h"
+#include "engine/render/shaders/ScalingFragment.glsl.h"
+#include "engine/render/shaders/ScalingVertex.glsl.h"
 #include "engine/render/shaders/Scattering.glsl.h"
 #include "engine/render/shaders/ShadowFragment.glsl.h"
 #include "engine/render/shaders/ShadowVertex.glsl.h"
@@ -147,6 +149,7 @@ void Renderer::CreateSharedPrograms() {
     const std::string frame = glsl::kFrame;
     skyProgram = Link("Sky", frame + glsl::kSkyVertex, frame + glsl::kEnvironment + glsl::kNoise + glsl::kSkyFragment);
     shadowProgram = Link("Shadow", frame + glsl::kShadowVertex, glsl::kShadowFragment);
+    scalingProgram = Link("Scaling", glsl::kScalingVertex, glsl::kScalingFragment);
     overlayProgram = Link("Overlay", glsl::kOverlayVertex, glsl::kOverlayFragment);
 }
 

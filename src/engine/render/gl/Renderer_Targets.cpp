@@ -36,15 +36,32 @@ Renderer::RenderTarget& Renderer::FindTarget(int width, int height, int samples,
     RenderTarget& made = targets.emplace_back(RenderTarget{.width = width, .height = height, .samples = samples, .lastUse = uses});
     made.framebuffer = GlHandle(Kind::Framebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, *made.framebuffer);
+    const bool keepsSamples = samples > 1 && !joinsSamples;
     const auto attach = [&](GlHandle& buffer, GLenum format, GLenum part) {
         buffer = GlHandle(Kind::Renderbuffer);
         glBindRenderbuffer(GL_RENDERBUFFER, *buffer);
-        glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples > 1 ? samples : 0, format, width, height);
+        if (samples <= 1) glRenderbufferStorage(GL_RENDERBUFFER, format, width, height);
+        else if (keepsSamples) glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
+        else glRenderbufferStorageMultisampleEXT(GL_RENDERBUFFER, samples, format, width, height);
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, part, GL_RENDERBUFFER, *buffer);
     };
-    attach(made.color, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    if (keepsSamples) attach(made.color, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    else AttachTexture(made);
     if (withDepth) attach(made.depth, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
     return made;
+}
+
+void Renderer::AttachTexture(RenderTarget& target) {
+    target.texture = GlHandle(Kind::Texture);
+    glActiveTexture(GL_TEXTURE0 + kFirstTextureUnit);
+    glBindTexture(GL_TEXTURE_2D, *target.texture);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, target.width, target.height);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    if (target.samples > 1)
+        glFramebufferTexture2DMultisampleEXT(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, *target.texture, 0, target.samples);
+    else glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, *target.texture, 0);
 }
 
 int Renderer::MaxTargetSize() const {
