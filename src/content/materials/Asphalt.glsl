@@ -1,9 +1,8 @@
-// Asphalt, in world coordinates so that pieces of road join.
+// Asphalt, or what is as hard. "place" is in metres on it; what follows multiplies the colour by "tone".
 
-// Stones of a centimetre on patches of wear.
-vec2 place = OnSurface();
-float wear = 0.6 * Noise(kAskew * place * 0.23) + 0.4 * Noise(place * 1.3);
-float grain = Detail(place, 160.0), stone = Detail(kAskew * place, 75.0);
-surface.color = _BaseColor.rgb * vertexColor.rgb * (0.93 + 0.12 * (wear - 0.5) + 0.36 * (grain - 0.5) + 0.30 * (stone - 0.5));
-surface.normal = Bumped(surface.normal, grain * 0.0015 + stone * 0.002);
+// Stones of a centimetre on patches of wear. "_Pattern" is GroundPatterns::Asphalt.
+mediump vec4 stones = texture(_Pattern, place / 3.2, -0.5);
+mediump float wear = texture(_Pattern, place / 70.0).a, grain = stones.r - 0.5, tone = 0.87 + 0.12 * wear + 0.66 * grain;
+surface.color = _BaseColor.rgb;
+surface.normal.xz += stones.gb - 0.5;
 surface.roughness = 0.80 - 0.18 * wear;

@@ -69,11 +69,19 @@ Shader SurfaceShaders::Tyre() {
 }
 
 Shader SurfaceShaders::Asphalt() {
-    return {.name = "Asphalt", .properties = {{"_BaseColor", Color{0.40f, 0.40f, 0.41f, 1}}}, .surface = glsl::kAsphalt};
+    return {.name = "Asphalt",
+            .matt = true,
+            .properties = {{"_BaseColor", Color{0.40f, 0.40f, 0.41f, 1}}},
+            .textures = {"_Pattern"},
+            .surface = glsl::kAsphalt};
 }
 
 Shader SurfaceShaders::Grass() {
-    return {.name = "Grass", .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}}, .surface = glsl::kGrass};
+    return {.name = "Grass",
+            .matt = true,
+            .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}},
+            .textures = {"_Pattern"},
+            .surface = glsl::kGrass};
 }
 
 }

@@ -254,7 +254,7 @@ void DrawList::CollectLights(int most) {
                           .color = Linear(light.color) * light.intensity,
                           .direction = light.Host().Forward(),
                           .cosine = spot ? std::cos(glm::radians(light.angle / 2)) : -1,
-                          .stretch = light.Host().Up() * std::sqrt(std::max(light.flatness - 1, 0.0f))});
+                          .stretch = light.Host().Up() * std::sqrt(std::max(light.flatness * light.flatness - 1, 0.0f))});
         MarkTiles(lights.back(), 1u << (lights.size() - 1));
     }
 }

@@ -58,7 +58,7 @@ struct DrawList {
         Vector3 color;
         Vector3 direction;
         float cosine = -1;  // of half the beam's angle; -1: to all sides
-        Vector3 stretch;    // the light's up, scaled: adding a direction's part along it makes a flat beam round
+        Vector3 stretch;    // the light's up, scaled: directions along it come sooner to the edge of a flat beam
     };
 
     // Tiled light culling: the screen is cut into tiles, each with a mask of the lights that reach it.

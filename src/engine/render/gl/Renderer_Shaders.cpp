@@ -115,16 +115,15 @@ std::string SharedText(const Shader& shader) {
 }
 
 std::string VertexStage(const Shader& shader) {
-    return (shader.litPerVertex ? SharedText(shader) + glsl::kScattering : Define("LIT_PER_VERTEX", false) + glsl::kFrame) +
-           glsl::kMeshVertex;
+    return SharedText(shader) + (shader.litPerVertex ? glsl::kScattering : "") + glsl::kMeshVertex;
 }
 
 // The text of the surface becomes a function between its inputs and the lighting.
 std::string FragmentStage(const Shader& shader, bool decal) {
     return Define("LIT", shader.lit) + Define("OPAQUE", shader.blend == Shader::Blend::Solid) +
-           Define("ADDS", shader.blend == Shader::Blend::Add) + Define("DECAL", decal) + SharedText(shader) + glsl::kNoise +
-           glsl::kSurfaceInputs + Declare(shader) + "void Describe(inout Surface surface) {" + kUnnamedText + shader.surface + "\n}" +
-           glsl::kLighting;
+           Define("ADDS", shader.blend == Shader::Blend::Add) + Define("DECAL", decal) + Define("MATT", shader.matt) +
+           Define("BOTH_SIDES", shader.bothSides) + SharedText(shader) + glsl::kNoise + glsl::kSurfaceInputs + Declare(shader) +
+           "void Describe(inout Surface surface) {" + kUnnamedText + shader.surface + "\n}" + glsl::kLighting;
 }
 
 }

@@ -12,7 +12,8 @@ in vec2 uv;
 #endif
 in mediump vec4 vertexColor;
 flat in int part;           // of a merged mesh; else 0
-flat in mediump float receivesShadow;
+in vec3 inShadowMap;
+in vec3 inShelter;
 layout(binding = 1) uniform usampler2D tileLightMasks;
 layout(binding = 2) uniform samplerCube probe;
 out mediump vec4 result;
@@ -30,7 +31,7 @@ struct Surface {
 vec3 position;              // in the world, m
 vec3 toEye;                 // of length 1
 float distanceToEye;        // m
-float daylight;             // 0..1, share of the sky's light that comes here; below 1 in a shelter
+mediump float daylight;             // 0..1, share of the sky's light that comes here; below 1 in a shelter
 
 // Metres on the surface, for patterns of the ground: seen from above, or, where it stands upright, from the side.
 vec2 OnSurface() {
