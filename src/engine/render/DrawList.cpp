@@ -296,6 +296,7 @@ void DrawList::Add(const Item& shape, std::span<const std::shared_ptr<Material>>
         item.level = level;
         item.material = materials[submesh].get();
     };
+    assert(shape.mesh);
     const int submeshes = std::min(shape.mesh->SubmeshCount(), static_cast<int>(materials.size()));
     bool previousCasts = false;
     for (int submesh = 0; submesh < submeshes; ++submesh) {

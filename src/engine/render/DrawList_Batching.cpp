@@ -1,6 +1,7 @@
 // From items to draws: their order, and which of them share one.
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <tuple>
 
@@ -77,6 +78,7 @@ void DrawList::MakeDraws(Pass& pass) {
 }
 
 DrawList::Draw DrawList::MakeDraw(std::span<const std::uint32_t> run, const Shader* shader) {
+    assert(!run.empty() && run.size() <= MergedMesh::kMaxParts);  // the uniforms hold no more
     const Item& first = items[run.front()];
     if (run.size() == 1 && first.level == 0) return {first.mesh, first.submesh, first.submeshCount, run};
 

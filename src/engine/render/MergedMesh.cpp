@@ -1,6 +1,7 @@
 #include "engine/render/MergedMesh.h"
 
 #include <algorithm>
+#include <cassert>
 
 namespace engine {
 
@@ -72,6 +73,7 @@ void MergedMesh::Append(const Part& part) {
 }
 
 void MergedMesh::CopyVertices(const Mesh& from, Copy& copy) {
+    assert(from.positions.size() == copy.key.vertexCount && copy.end <= sources.size());  // else a merge was due
     const auto gather = [&]<class T>(std::vector<T>& to, const std::vector<T>& values, T absent) {
         const bool present = values.size() == from.positions.size();
         to.resize(sources.size());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cassert>
 #include <span>
 #include <vector>
 
@@ -21,6 +22,7 @@ public:
     }
 
     void OnDisable() override {
+        assert(*place < list.size() && list[*place] == this);  // a subclass forgot to call OnEnable here
         Registered* last = list.back();
         list[*place] = list.back();
         *last->place = *place;
