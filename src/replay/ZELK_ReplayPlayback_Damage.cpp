@@ -1,5 +1,5 @@
-// Damage cannot be undone hit by hit. A vehicle gets that of another frame from the snapshot taken before the next impact, or, when
-// its dents were still growing, by hitting it again. So the window begins where every vehicle's damage can still be made.
+// Damage cannot be undone hit by hit. The damage of a frame is the snapshot that was taken before the next impact or repair, so the
+// window begins where all of these are still held. A clip has none: there a vehicle is hit again, from the clip's start on.
 
 #include <algorithm>
 
@@ -22,7 +22,7 @@ using namespace engine;
 
 namespace {
 
-// The oldest impact of the slot within the frames for which `wanted` holds; null: none.
+// The oldest impact or repair of the slot within the frames for which `wanted` holds; null: none.
 template <class Wanted>
 const ZELK_ReplayEvent* FindEvent(const ZELK_ReplayBuffer& buffer, int slot, std::int64_t from, std::int64_t to, Wanted wanted) {
     for (int i = 0; i < buffer.EventCount() && buffer.EventAt(i).frame <= to; ++i)
@@ -34,12 +34,12 @@ bool ChangesDamage(const ZELK_ReplayEvent& event) { return event.IsRepair() || e
 bool HasSnapshot(const ZELK_ReplayEvent& event) { return event.snapshotId >= 0; }
 bool Dents(const ZELK_ReplayEvent& event) { return HasSnapshot(event) && !event.IsRepair(); }
 
-// The soft body takes its time to come to rest in a new shape.
+// The soft body takes its time to come to rest in a new shape. Meshes that only one of the two has stay as they are afterwards.
 ZELK_DamageData::ZELK_DamageSnapshot Between(const ZELK_DamageData::ZELK_DamageSnapshot& before, ZELK_DamageData::ZELK_DamageSnapshot after,
                                              std::int64_t frames) {
     constexpr float kGrowthRate = 0.3f;                                                    // per frame, of what is left
     const float share = 1 - std::exp(-kGrowthRate * (static_cast<float>(frames) + 0.5f));  // the impact fell somewhere into its frame
-    for (std::size_t mesh = 0; mesh < after.data.damagedMeshData.size(); ++mesh)
+    for (std::size_t mesh = 0; mesh < std::min(before.data.damagedMeshData.size(), after.data.damagedMeshData.size()); ++mesh)
         std::ranges::transform(before.data.damagedMeshData[mesh].meshVerts, after.data.damagedMeshData[mesh].meshVerts,
                                after.data.damagedMeshData[mesh].meshVerts.begin(),
                                [share](Vector3 from, Vector3 to) { return Mix(from, to, share); });
@@ -180,7 +180,7 @@ void ZELK_ReplayPlayback::GrowDents() {
     }
 }
 
-// The damage alone: no debris, no sparks, no sound.
+// For clips. The damage alone: no debris, no sparks, no sound.
 void ZELK_ReplayPlayback::ReapplyDamage(int s, std::int64_t from, std::int64_t to) {
     ZELK_Damage* const damage = slots[s].car->Damage();
     if (!damage) return;
