@@ -4,6 +4,7 @@
 // the loose bodies around them, called props; their impacts; and the damage that a vehicle had before each damaging impact.
 
 #include <array>
+#include <cassert>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -56,7 +57,8 @@ public:
     void SampleLate(std::int64_t frame);   // after them: inputs, drivetrain, lamps
     void TruncateAfter(std::int64_t frame);
 
-    ZELK_ReplayGauges& Gauges(std::int64_t frame, int slot) {
+    ZELK_ReplayGauges& Gauges(std::int64_t frame, int slot) {  // of a recorded frame; a clip has none
+        assert(!gauges.empty() && buffer.Contains(frame));
         return gauges[frame % buffer.CapacityFrames() * buffer.MaxVehicles() + slot];
     }
 
