@@ -19,7 +19,7 @@ void Physics::BeginStep() {
 
 void Physics::Simulate() {
     PhysicsWorld& world = PhysicsWorld::Get();
-    world.Synchronize();
+    world.Synchronize(PhysicsWorld::Look::AtWhatMoves);
     const float length = Time::Delta();
     for (SimpleWheel* wheel : world.wheels) wheel->Push(length);
     world.simulation->Step(world.bodies, length);
@@ -35,7 +35,7 @@ void Physics::Simulate() {
 
 void Physics::ShowFrame() {
     PhysicsWorld& world = PhysicsWorld::Get();
-    world.Synchronize();  // without a step, what frames wrote has to stay
+    world.Synchronize(PhysicsWorld::Look::AtWhatMoves);  // without a step, what frames wrote has to stay
     const float share = Time::stepLength > 0 ? static_cast<float>((Time::Now() - Time::PhysicsNow()) / Time::stepLength) : 1;
     for (BodyState* state : world.bodies) {
         const Pose &from = state->previous, &to = state->pose;

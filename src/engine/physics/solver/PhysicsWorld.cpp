@@ -279,11 +279,11 @@ void PhysicsWorld::PlaceColliders(BodyState& state) {
     if (state.leaf) Surround(state);
 }
 
-void PhysicsWorld::Synchronize() {
-    for (const auto& place : entries) Synchronize(*place);
+void PhysicsWorld::Synchronize(Look look) {
+    for (const auto& place : entries) Synchronize(*place, look);
 }
 
-void PhysicsWorld::Synchronize(HostEntry& place) {
+void PhysicsWorld::Synchronize(HostEntry& place, Look look) {
     const bool moved = place.host->TakeMoved();
     if (moved && place.body) {
         SortIn(*place.body);  // it may have another parent now
@@ -291,7 +291,7 @@ void PhysicsWorld::Synchronize(HostEntry& place) {
     }
     for (const auto& collider : place.colliders) {
         if (moved) Reattach(*collider);  // it may hang below another body now
-        TakeOver(*collider, moved);
+        if (std::exchange(collider->fresh, false) || moved || collider->body || look == Look::AtAll) TakeOver(*collider, moved);
     }
 }
 

@@ -55,6 +55,7 @@ struct ColliderState {
     Pose pose;                               // of the shape in the world
     Box box;                                 // around it in the world
     bool placed = false;                     // it stood somewhere
+    bool fresh = true;                       // nobody has looked at it since it joined
     btDbvtNode* leaf = nullptr;              // of a fixed one
     std::unique_ptr<SolverCollider> solver;  // of a fixed one
 
@@ -93,7 +94,10 @@ public:
     void Join(Collider& collider);
     void Leave(Collider& collider);
 
-    void Synchronize();
+    // Takes over what was written. A scene has hundreds of fixed colliders whose fields nobody ever writes again: once in a step is
+    // enough for those. Where all colliders stand always counts.
+    enum class Look { AtAll, AtWhatMoves };
+    void Synchronize(Look look = Look::AtAll);
     BodyState* Current(RigidBody& body);               // with what was written to its object before
     void SetPose(BodyState& state, const Pose& pose);  // written by hand: its object and colliders go along
     void Show(BodyState& state, const Pose& pose);     // puts its object there, the body stays
@@ -154,7 +158,7 @@ private:
     void DropIfEmpty(SceneObject& host);
     void SortIn(BodyState& state);
     void TakePose(BodyState& state);  // from its object
-    void Synchronize(HostEntry& place);
+    void Synchronize(HostEntry& place, Look look = Look::AtAll);
     void TakeOver(ColliderState& state, bool moved, bool fresh = false);  // what was written to the collider and to its object
     void Attach(ColliderState& state);                                    // to the nearest body above
     void Reattach(ColliderState& state);                                  // if that is another one by now
