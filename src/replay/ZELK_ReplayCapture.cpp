@@ -283,10 +283,13 @@ void ZELK_ReplayCapture::SampleLate(std::int64_t frame) {
 void ZELK_ReplayCapture::TruncateAfter(std::int64_t frame) {
     std::erase_if(snapshots, [&](const SnapshotEntry& entry) { return entry.frame > frame; });
     std::erase_if(lostParts, [&](const LostPart& lost) { return lost.frame > frame; });
+    for (LostPart& lost : lostParts)
+        if (lost.refitted > frame) lost.refitted = -1;
     for (PropState& state : propStates) state.firstFrame = std::min(state.firstFrame, frame + 1);
     for (int slot = 0; slot < buffer.MaxVehicles(); ++slot) {
         SlotState& state = slotStates[slot];
         state.firstFrame = std::min(state.firstFrame, frame + 1);
+        state.lastRepair = std::min(state.lastRepair, frame);
         state.hasLastPosition = buffer.Contains(frame) && buffer.Vehicle(frame, slot).Present();
         if (state.hasLastPosition) state.lastPosition = buffer.Vehicle(frame, slot).position;
     }

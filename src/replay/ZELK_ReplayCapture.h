@@ -65,8 +65,8 @@ public:
     struct LostPart {
         engine::Ref<ZELK_DetachablePart> part;
         std::int64_t frame = 0;
-        bool refitted = false;     // by a repair, from this place:
-        engine::Vector3 position;  // m
+        std::int64_t refitted = -1;  // frame of the repair, from this place:
+        engine::Vector3 position;    // m
         engine::Quaternion rotation;
     };
     const LostPart* LastLoss(const ZELK_DetachablePart* part, std::int64_t until) const;  // null: none in this recording

@@ -60,7 +60,8 @@ void ZELK_ReplayCapture::OnRepair(ZELK_CarController& car) {
     buffer.AddEvent({.frame = frame, .slot = slot, .filterFlags = ZELK_ReplayEvent::FlagRepair, .snapshotId = TakeSnapshot(car, frame)});
     slotStates[slot].lastRepair = frame;
     for (LostPart& lost : lostParts)
-        if (lost.part && lost.part->CarController() == &car && !std::exchange(lost.refitted, true)) {
+        if (lost.part && lost.part->CarController() == &car && lost.refitted < 0) {
+            lost.refitted = frame;
             lost.position = lost.part->Host().Position();
             lost.rotation = lost.part->Host().Rotation();
         }

@@ -384,7 +384,7 @@ void ZELK_ReplayWorldState::LayLostPieces(const ZELK_ReplayCapture& capture, std
     for (const PartRecord& record : parts) {
         if (!record.part || !record.body.rigid || !record.part->Broken()) continue;
         const ZELK_ReplayCapture::LostPart* const lost = capture.LastLoss(record.part.get(), frame);
-        if (lost && lost->refitted) {
+        if (lost && lost->refitted >= 0) {
             record.body.rigid->SetPosition(lost->position);
             record.body.rigid->SetRotation(lost->rotation);
         } else if (record.broken) {

@@ -238,6 +238,29 @@ TEST_F(Replay, ARepairBelongsToTheRecording) {
     EXPECT_EQ(Damage() + Dents(-1) + Dents(1), 0);
 }
 
+TEST_F(Replay, ARepairThatIsStillToComeAfterResumingIsForgotten) {
+    ZELK_DetachablePart& bumper = *driver.car.Damage()->parts.front();
+    bumper.deactiveAfterSeconds = 60;
+    world.RunSeconds(1);
+    bumper.RestoreState(0, true);
+    driver.car.Damage()->MarkDamaged();
+    world.RunSeconds(1);
+    driver.car.Damage()->repairNow = true;
+    world.RunSeconds(1);
+    ASSERT_FALSE(bumper.Broken());
+
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    director.Seek(1.5f);
+    ASSERT_TRUE(director.ResumeFromReplay());
+    bumper.Rigid()->SetPosition({9, 1, 0});
+    world.RunSeconds(2);
+    const Vector3 lies = bumper.Host().Position();
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    world.Run(1);
+    EXPECT_TRUE(bumper.Broken());
+    EXPECT_LT(glm::distance(bumper.Host().Position(), lies), 0.1f);
+}
+
 // Only a dented vehicle is repaired on the way through a replay, and a repair refits its wheels.
 TEST_F(Replay, AWheelThatWasLostStaysOffThroughTheRepairsOfAReplay) {
     CrashIntoAWall();
