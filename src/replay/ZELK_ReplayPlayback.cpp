@@ -293,10 +293,12 @@ void ZELK_ReplayPlayback::PoseTrailers(double place) {
                 director.ParkInterpolation(vehicle, vehicle->interpolated);
         }
 
-        // Beyond the newest pose, the last two go on.
-        const std::int64_t before = std::min(static_cast<std::int64_t>(place) / stride, windowEnd / stride - 1) * stride;
+        // Before the first pose and beyond the newest, the nearest two go on.
         const std::int64_t first = std::max(windowStart, capture.PropFirstFrame(prop));
-        if (before < first || !buffer.Prop(before, prop).present || !buffer.Prop(before + stride, prop).present) continue;
+        std::int64_t before = std::min(static_cast<std::int64_t>(place) / stride, windowEnd / stride - 1) * stride;
+        if (before < first || !buffer.Prop(before, prop).present) before += stride;
+        if (before < first || before + stride > windowEnd) continue;
+        if (!buffer.Prop(before, prop).present || !buffer.Prop(before + stride, prop).present) continue;
         const ZELK_ReplayPropFrame &from = buffer.Prop(before, prop), &to = buffer.Prop(before + stride, prop);
         const float share = static_cast<float>(place - static_cast<double>(before)) / static_cast<float>(stride);
         body->SetPosition(from.position + (to.position - from.position) * share);

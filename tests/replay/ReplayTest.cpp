@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "content/scenes/Cameras.h"
+#include "content/vehicles/Trailer.h"
 #include "content/vehicles/Vehicles.h"
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DamageMechanics.h"
@@ -11,6 +12,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "engine/physics/Joint.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshVisual.h"
@@ -29,6 +31,7 @@
 #include "vehicle/drivetrain/ZELK_Nos.h"
 #include "vehicle/recorder/ZELK_Records.h"
 #include "vehicle/settings/ZELK_DemoVehicles.h"
+#include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
@@ -320,6 +323,23 @@ TEST_F(Replay, ResumingKeepsVehiclesAndPropsWhereTheFrameShowsThem) {
     ASSERT_EQ(director.StartReplay(), Result::Started);
     EXPECT_EQ(director.Playback()->WindowEnd(), 161);
     EXPECT_EQ(director.ImpactCount(), 0);
+}
+
+TEST_F(Replay, ATrailerIsOnItsHitchInTheFirstAndTheLastFrame) {
+    ZELK_TrailerController& trailer = World::Instantiate(content::BuildTrailer(), {0, 0.5f, -4.9f});
+    const Joint& hitch = *trailer.Joint();
+    trailer.Joint()->Connect(&body);
+    for (int odd = 0; odd < 2; ++odd) {  // props are recorded in the even frames
+        world.Run(101);
+        ASSERT_EQ(director.StartReplay(), Result::Started);
+        EXPECT_EQ(director.Playback()->WindowStart() % 2, odd);
+        for (const float time : {0.0f, director.TimelineLength()}) {
+            director.Seek(time);
+            EXPECT_LT(glm::distance(trailer.Host().PointToWorld(hitch.anchor), driver.car.Host().PointToWorld(hitch.connectedAnchor)),
+                      0.05f);
+        }
+        director.StopReplay();
+    }
 }
 
 TEST_F(Replay, ResumingInAnyFrameOfAGearChangeDrivesOn) {
