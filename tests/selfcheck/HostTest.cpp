@@ -60,7 +60,7 @@ TEST(SelfCheckHost, FailsUnlessAllChecksRanAndPassed) {
     for (const auto& [flaw, told] : {Case{CheckFails, "FAIL second — "}, Case{CheckMissing, "FAIL checks — 1 came, instead of 2.\n"},
                                      Case{CheckSkipped, "FAIL second — Skipped: There is no trailer.\n"}, Case{NeverEnds, "did not finish"},
                                      Case{Throws, "did not finish"}}) {
-        const Ended ended = RunThroughProgram(2, [flaw](Verdicts& verdicts) -> Routine {
+        const Ended ended = RunThroughProgram(2, [flaw = flaw](Verdicts& verdicts) -> Routine {
             verdicts.Add("first", true, "");
             if (flaw == Throws) throw std::runtime_error("the car rolled over");
             if (flaw == CheckSkipped) verdicts.Skip("second", "There is no trailer.");

@@ -7,6 +7,7 @@
 #include "content/scenery/Tick.h"
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/challenges/ChallengeScene.h"
+#include "damage/ZELK_Damage.h"
 #include "engine/math/Rotation.h"
 #include "vehicle/car/ZELK_CarController.h"
 
@@ -218,6 +219,7 @@ void Build(SceneObject& scene) {
     course.Finish();
 
     ZELK_CarController& car = stage.AddPlayer(kCoupe, kStart, kForward);
+    car.Host().FindBelow<ZELK_Damage>(Inactive::Include)->wheelDamageMultiplier /= 2;  // short jumps land on the wheels again and again
     stage.RaiseCamera(7, 2.7f, 11);
     arena.SetVehicle(&car);
     arena.retryPose = &stage.MarkPose(car.Host());
