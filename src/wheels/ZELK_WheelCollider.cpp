@@ -408,7 +408,7 @@ void ZELK_WheelCollider::AlignWheel() {
 
 float ZELK_WheelCollider::PhysicalMass() {
     ZELK_CarController* car = CarController();
-    const bool ofBody = car && car->Rigid() && ZELKSettings().useFixedWheelColliders;
+    const bool ofBody = car && car->Rigid() && Bearable(car->Rigid()->mass) && ZELKSettings().useFixedWheelColliders;
     return ofBody ? car->Rigid()->mass / kFixedMassDivider : wheelSettings.mass;
 }
 
