@@ -14,6 +14,8 @@
 
 namespace widgets {
 
+inline constexpr float kLeastType = 12;  // pixels, of text on the smallest desktop screen
+
 inline void Show(const engine::Ref<engine::SceneObject>& object, bool shown) {
     if (engine::SceneObject* present = object.get(); present && present->Active() != shown) present->SetActive(shown);
 }

@@ -5,6 +5,7 @@
 #include "engine/core/Screen.h"
 #include "engine/core/World.h"
 #include "engine/ui/Canvas.h"
+#include "ui/Widgets.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
 #include "ui/telemetry/ZELK_UIGraph.h"
 #include "ui/telemetry/ZELK_UIGraphDriver.h"
@@ -24,9 +25,10 @@ public:
     Ref<SceneObject> graph;
 
     void OnCreate() override {
-        constexpr float kLeastType = 12, kLowGraph = 50;  // pixels; units
+        constexpr float kLowGraph = 50;  // units
         if (!Screen::mobile)
-            return Host().SetLocalScale(Vector3{std::max(0.82f, kLeastType / kSmall.size / Host().FindAbove<Canvas>()->ScaleFactor())});
+            return Host().SetLocalScale(
+                Vector3{std::max(0.82f, widgets::kLeastType / kSmall.size / Host().FindAbove<Canvas>()->ScaleFactor())});
         for (const Ref<SceneObject>& block : details) block->SetActive(false);
         Fix(*graph, {-1, kLowGraph});
         Pin(Host(), kUpperLeft, {kWidth, 0}, {kMargin, content::BelowHome()});

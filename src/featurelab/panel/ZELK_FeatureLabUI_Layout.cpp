@@ -17,6 +17,7 @@
 #include "engine/ui/Toggle.h"
 #include "featurelab/panel/ZELK_FeatureLabUI.h"
 #include "featurelab/panel/ZELK_FeatureLabUIFactory.h"
+#include "ui/Widgets.h"
 #include "ui/ZELK_UIFonts.h"
 #include "ui/ZELK_UIManager.h"
 
@@ -31,7 +32,6 @@ constexpr float kControlHeight = 48, kSmallButton = 44;
 constexpr float kCompactBelow = 760, kTwoColumnsBelow = 420;  // width of the panel
 constexpr float kStackedBelow = 440;                          // width of a row's content
 constexpr float kFooterHeight = 104;
-constexpr float kLeastType = 12;  // pixels, on a small screen
 
 float TextHeight(const Text& text, float width) { return std::ceil(text.PreferredSize(std::max(width, 1.0f)).y); }
 
@@ -85,7 +85,7 @@ float LayoutReadout(const Text& value, float width) {
 // Texts wrap and keep their size, in the font of the menu that owns the panel.
 void LabUI::ApplyTypography() {
     const Text* sample = settingsOwner && settingsOwner->settings ? settingsOwner->settings->FindBelow<Text>(Inactive::Include) : nullptr;
-    const float least = Screen::mobile ? 0 : kLeastType / canvas->ScaleFactor();
+    const float least = Screen::mobile ? 0 : widgets::kLeastType / canvas->ScaleFactor();
     const std::shared_ptr<const Font> font = sample ? sample->style.font : ZELK_UIFonts::TextFont();
     panel->Host().Each<Text>(
         [&](Text& text) {

@@ -12,6 +12,7 @@
 #include "engine/ui/Stack.h"
 #include "engine/ui/Toggle.h"
 #include "featurelab/ZELK_UI_FeatureControl.h"
+#include "ui/Widgets.h"
 #include "ui/settings/SheetParts.h"
 #include "ui/settings/ZELK_UI_SettingsLayout.h"
 
@@ -25,7 +26,6 @@ namespace {
 constexpr float GridColumnGap = 24, GridRowGap = 8;
 constexpr float kNarrowBelow = 520;  // width of the body under which values go below their labels
 constexpr float kLeastLabelHeight = 52, kListItemHeight = 48;
-constexpr float kLeastType = 12;  // pixels, on a small screen
 
 bool OneOf(std::string_view name, std::initializer_list<std::string_view> names) { return std::ranges::find(names, name) != names.end(); }
 
