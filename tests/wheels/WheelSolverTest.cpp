@@ -418,6 +418,32 @@ TEST(WheelSolver, AWheelThatStartsInsideTheGroundCarriesItsCorner) {
     EXPECT_GT(car.wheels[1]->SuspensionForceN(), kWeight / 4);
 }
 
+// In a gutter all its spheres touch the steep side first, which does not carry a wheel that was pressed to a wall.
+TEST(WheelSolver, AWheelAtAWallStandsOnTheGroundOfAGutter) {
+    TestWorld world;
+    Car car({0, 20, 0});
+    car.body.kinematic = true;
+    world.Run(2);
+    const ZELK_WheelCollider& wheel = *car.wheels[0];
+    const Vector3 lowest = wheel.HubPosition() + kUp * (wheel.SuspensionDistance() - wheel.Radius());  // when fully compressed
+    const auto addSide = [&](float degrees, float height) {  // m above that, where it stops the middle sphere
+        const Quaternion slope = TurnAbout(kForward, degrees);
+        const float radius = wheel.wheelData.contactPatchWidth / 2;
+        TestWorld::AddBox(lowest + kUp * (height + radius) - slope * kUp * (radius + 0.5f), {1, 1, 2}, slope);
+    };
+
+    addSide(80, 0.01f);
+    world.Run(1);
+    EXPECT_TRUE(wheel.IsWallContact() && !wheel.IsGrounded());
+
+    addSide(72, 0.035f);
+    TestWorld::AddBox(lowest - kUp * 0.08f, {0.4f, 0.2f, 2});                   // the ground
+    TestWorld::AddBox(lowest + Vector3(0, 0.06f, 0.47f), {0.4f, 0.14f, 0.5f});  // a step ahead
+    world.Run(1);
+    EXPECT_TRUE(wheel.IsGrounded());
+    EXPECT_GT(wheel.ContactNormal().y, 0.9f);
+}
+
 TEST(WheelSolver, ACarDrivesTheSameBitForBitWhileAnotherComesAndGoes) {
     const auto drive = [](bool visited) {
         TestWorld world;
