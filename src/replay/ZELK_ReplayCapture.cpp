@@ -203,6 +203,7 @@ void ZELK_ReplayCapture::SampleEarly(std::int64_t frame) {
         state.hasLastPosition = true;
 
         SampleWheels(frame, slot, *car);
+        if (std::ranges::count(kGrowthFrames, frame - state.lastDent)) TakeSnapshot(*car, frame, true);
     }
     if (frame % kPropStride == 0) SampleProps(frame);
 }

@@ -34,6 +34,7 @@ public:
     static constexpr float TELEPORT_DISTANCE_SQR = 400;  // m2; a longer jump begins the vehicle's recording anew
     static constexpr int SNAPSHOT_SHARE_FRAMES = 25;     // impacts this close behind a snapshot share it
     static constexpr int kPropStride = 2;                // props are recorded in every second frame
+    static constexpr std::array kGrowthFrames{1, 3, 7};  // after an impact: its dents are noted again while they come about
 
     ZELK_ReplayCapture(ZELK_ReplayDirector& director, ZELK_ReplayBuffer& buffer);
     void Dispose();  // hears of no more impacts, and forgets its snapshots
@@ -71,8 +72,17 @@ public:
     };
     const LostPart* LastLoss(const ZELK_DetachablePart* part, std::int64_t until) const;  // null: none in this recording
 
-    // Snapshots of damage
+    // Snapshots of damage, each from the beginning of its frame
 
+    struct SnapshotEntry {
+        int id = 0;
+        engine::Ref<ZELK_CarController> car;
+        std::int64_t frame = 0;
+        std::shared_ptr<Snapshot> snapshot;
+        bool growing = false;  // of dents that come about; no impact or repair refers to it
+    };
+    const SnapshotEntry* LastSnapshot(const ZELK_CarController* car, std::int64_t until) const;  // null: none
+    const SnapshotEntry* NextSnapshot(const ZELK_CarController* car, std::int64_t after) const;
     const Snapshot* GetSnapshot(int snapshotId) const;  // null: not held
     std::int64_t SnapshotFrame(int snapshotId) const;   // -1: not held
     bool HasSnapshotFor(const ZELK_CarController* car) const;
@@ -86,18 +96,13 @@ private:
         std::int64_t firstFrame = -1;
         engine::Vector3 lastPosition;  // m
         bool hasLastPosition = false;
-        std::int64_t lastRepair = -1;  // frame; the snapshots until then tell nothing of the damage since
+        std::int64_t lastRepair = -1;                       // frame; the snapshots until then tell nothing of the damage since
+        std::int64_t lastDent = -kGrowthFrames.back() - 1;  // frame of an impact
     };
     struct PropState {
         std::int64_t firstFrame = -1;
         std::int64_t outOfRangeSince = -1;  // frame; -1: a recorded vehicle is near
         bool isPart = false;                // it broke off a vehicle
-    };
-    struct SnapshotEntry {
-        int id = 0;
-        engine::Ref<ZELK_CarController> car;
-        std::int64_t frame = 0;  // of the impact that it was taken for
-        std::shared_ptr<Snapshot> snapshot;
     };
     class Ranking;
 
@@ -116,7 +121,7 @@ private:
     void OnRepair(ZELK_CarController& car);
     void OnPartDetached(ZELK_CarController& car, ZELK_DetachablePart& part);
     int SnapshotBefore(ZELK_CarController& car, std::int64_t frame);  // a recent one, or a new one. Its id; -1: none
-    int TakeSnapshot(ZELK_CarController& car, std::int64_t frame);
+    int TakeSnapshot(ZELK_CarController& car, std::int64_t frame, bool growing = false);
     const SnapshotEntry* FindSnapshot(int snapshotId) const;
     void EvictSnapshots();
     void WarnOfBudget(std::int64_t budget);

@@ -1,4 +1,5 @@
-// Dents are not recorded step by step. Before each impact that changes them, and before each repair, a snapshot is taken.
+// Dents are not recorded step by step. Before each impact that changes them, and before each repair, a snapshot is taken; after an
+// impact a few more, as the soft body takes its time to come to rest in a new shape.
 
 #include <algorithm>
 
@@ -43,6 +44,7 @@ void ZELK_ReplayCapture::OnCollision(ZELK_CarController& car, const Collision& c
     const bool damaging = (filters & ZELK_Damage::ImpactFlagDamageFilter) && WillDamage(*car.Damage(), collision.impulse);
     const SceneObject& vehicle = car.Host();
     const Contact& contact = collision.contacts.front();
+    if (damaging) slotStates[slot].lastDent = frame;
     buffer.AddEvent({.frame = frame,
                      .slot = slot,
                      .localPoint = vehicle.PointToLocal(contact.point),
@@ -82,21 +84,26 @@ const ZELK_ReplayCapture::LostPart* ZELK_ReplayCapture::LastLoss(const ZELK_Deta
 
 int ZELK_ReplayCapture::SnapshotBefore(ZELK_CarController& car, std::int64_t frame) {
     const std::int64_t from = std::max(frame - SNAPSHOT_SHARE_FRAMES, slotStates[SlotOf(&car)].lastRepair + 1);
-    const auto recent = std::find_if(snapshots.rbegin(), snapshots.rend(),
-                                     [&](const SnapshotEntry& entry) { return entry.car == &car && entry.frame >= from; });
-    return recent != snapshots.rend() ? recent->id : TakeSnapshot(car, frame);
+    const auto recent = std::find_if(snapshots.rbegin(), snapshots.rend(), [&](const SnapshotEntry& entry) {
+        return entry.car == &car && entry.frame >= from && !entry.growing;
+    });
+    if (recent == snapshots.rend()) return TakeSnapshot(car, frame);
+    const int id = recent->id;
+    if (LastSnapshot(&car, frame)->frame < frame) TakeSnapshot(car, frame, true);
+    return id;
 }
 
-int ZELK_ReplayCapture::TakeSnapshot(ZELK_CarController& car, std::int64_t frame) {
+int ZELK_ReplayCapture::TakeSnapshot(ZELK_CarController& car, std::int64_t frame, bool growing) {
     std::shared_ptr<Snapshot> snapshot = ZELK_DamageData::CaptureSnapshot(&car);
     if (!snapshot) return -1;
     const int id = nextSnapshotId++;
-    snapshots.push_back({id, &car, frame, std::move(snapshot)});
+    snapshots.push_back({id, &car, frame, std::move(snapshot), growing});
     EvictSnapshots();
     return id;
 }
 
-// By age, then by the budget. Each vehicle keeps its newest: without it, its damage could not be replayed at all.
+// By age, then by the budget, first those that only make dents grow more exactly. Each vehicle keeps its newest other one: without it,
+// its damage could not be replayed at all.
 void ZELK_ReplayCapture::EvictSnapshots() {
     std::erase_if(snapshots, [&](const SnapshotEntry& entry) { return entry.frame < buffer.OldestFrame() - SNAPSHOT_SHARE_FRAMES; });
 
@@ -106,7 +113,8 @@ void ZELK_ReplayCapture::EvictSnapshots() {
                                    [&](const SnapshotEntry& other) { return other.car == entry.car && other.frame > entry.frame; });
     };
     while (SnapshotBytes() > budget) {
-        const auto oldest = std::ranges::find_if(snapshots, superseded);
+        auto oldest = std::ranges::find_if(snapshots, &SnapshotEntry::growing);
+        if (oldest == snapshots.end()) oldest = std::ranges::find_if(snapshots, superseded);
         if (oldest == snapshots.end()) return WarnOfBudget(budget);
         snapshots.erase(oldest);
     }
@@ -123,6 +131,17 @@ void ZELK_ReplayCapture::WarnOfBudget(std::int64_t budget) {
                  " MB) — every remaining snapshot is some car's only one and cannot be evicted further without breaking damage replay "
                  "for that car. Raise Damage Snapshot Budget MB, or accept the higher memory floor. Cars: " +
                  cars);
+}
+
+const ZELK_ReplayCapture::SnapshotEntry* ZELK_ReplayCapture::LastSnapshot(const ZELK_CarController* car, std::int64_t until) const {
+    const auto last = std::find_if(snapshots.rbegin(), snapshots.rend(),
+                                   [&](const SnapshotEntry& entry) { return entry.car == car && entry.frame <= until; });
+    return last != snapshots.rend() ? &*last : nullptr;
+}
+
+const ZELK_ReplayCapture::SnapshotEntry* ZELK_ReplayCapture::NextSnapshot(const ZELK_CarController* car, std::int64_t after) const {
+    const auto next = std::ranges::find_if(snapshots, [&](const SnapshotEntry& entry) { return entry.car == car && entry.frame > after; });
+    return next != snapshots.end() ? &*next : nullptr;
 }
 
 const ZELK_ReplayCapture::SnapshotEntry* ZELK_ReplayCapture::FindSnapshot(int snapshotId) const {

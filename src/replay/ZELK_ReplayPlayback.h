@@ -19,7 +19,8 @@ public:
     static constexpr float PARK_DEPTH = 10000;      // m below the scene, for vehicles that are absent in a frame
     static constexpr float TIMELINE_IMPULSE = 500;  // N s; harder impacts are on the timeline even if they did no damage
     static constexpr int MAX_TRIM_PASSES = 4096;
-    static constexpr int kGrowingFrames = 15;  // in which the dents of an impact come about
+    static constexpr int kGrowingFrames = 15;   // in which the dents of an impact come about
+    static constexpr int kSpringingFrames = 6;  // in which those of a repair go
 
     ZELK_ReplayPlayback(ZELK_ReplayDirector& director, ZELK_ReplayBuffer& buffer, ZELK_ReplayCapture& capture);
 
@@ -110,6 +111,7 @@ private:
     void SyncDamage(std::int64_t target);
     bool SyncDamage(int slot, std::int64_t target);  // like the next two: true when the vehicle was changed
     bool RestoreDamage(int slot, std::int64_t target);
+    bool ResumeRepair(int slot, std::int64_t target);
     std::optional<Snapshot> DamageAt(int slot, std::int64_t f) const;  // none: it was not noted
     void GrowDents();
     bool RebuildClipDamage(int slot, std::int64_t shown, std::int64_t target);

@@ -2,6 +2,7 @@
 // window begins where all of these are still held. A clip has none: there a vehicle is hit again, from the clip's start on.
 
 #include <algorithm>
+#include <functional>
 
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "effects/particles/ZELK_Particles.h"
@@ -34,11 +35,12 @@ bool ChangesDamage(const ZELK_ReplayEvent& event) { return event.IsRepair() || e
 bool HasSnapshot(const ZELK_ReplayEvent& event) { return event.snapshotId >= 0; }
 bool Dents(const ZELK_ReplayEvent& event) { return HasSnapshot(event) && !event.IsRepair(); }
 
-// The soft body takes its time to come to rest in a new shape. Meshes that only one of the two has stay as they are afterwards.
+// Dents come about fast at first. Meshes that only one of the two snapshots has stay as they are afterwards.
 ZELK_DamageData::ZELK_DamageSnapshot Between(const ZELK_DamageData::ZELK_DamageSnapshot& before, ZELK_DamageData::ZELK_DamageSnapshot after,
-                                             std::int64_t frames) {
-    constexpr float kGrowthRate = 0.3f;                                                    // per frame, of what is left
-    const float share = 1 - std::exp(-kGrowthRate * (static_cast<float>(frames) + 0.5f));  // the impact fell somewhere into its frame
+                                             std::int64_t frames, std::int64_t allFrames) {
+    constexpr float kGrowthRate = 0.3f;  // per frame, of what is left
+    const auto grown = [](std::int64_t f) { return 1 - std::exp(-kGrowthRate * static_cast<float>(f)); };
+    const float share = grown(frames) / grown(allFrames);
     for (std::size_t mesh = 0; mesh < std::min(before.data.damagedMeshData.size(), after.data.damagedMeshData.size()); ++mesh)
         std::ranges::transform(before.data.damagedMeshData[mesh].meshVerts, after.data.damagedMeshData[mesh].meshVerts,
                                after.data.damagedMeshData[mesh].meshVerts.begin(),
@@ -155,21 +157,35 @@ bool ZELK_ReplayPlayback::SyncDamage(int s, std::int64_t target) {
 }
 
 bool ZELK_ReplayPlayback::RestoreDamage(int s, std::int64_t target) {
+    if (ResumeRepair(s, target)) return true;
     const std::optional<Snapshot> then = DamageAt(s, target);
     return then && ZELK_ReplayWorldState::RestoreDamage(*slots[s].car, *then);
 }
 
-// What was noted before the next impact or repair. Behind the last one, it is the damage that the replay found.
-std::optional<ZELK_ReplayPlayback::Snapshot> ZELK_ReplayPlayback::DamageAt(int s, std::int64_t f) const {
-    const auto isLater = [&](const ZELK_ReplayEvent& event) { return capture.SnapshotFrame(event.snapshotId) > f; };
-    const ZELK_ReplayEvent* const next = FindEvent(buffer, s, f + 1, windowEnd, isLater);
-    const Snapshot* const grown = next ? capture.GetSnapshot(next->snapshotId) : director.WorldState().LiveDamage(slots[s].car.get());
-    if (!grown) return {};
+// Panels that were springing back do so again, from where they were.
+bool ZELK_ReplayPlayback::ResumeRepair(int s, std::int64_t target) {
+    ZELK_CarController& car = *slots[s].car;
+    const ZELK_ReplayEvent* const repair =
+        FindEvent(buffer, s, std::max(slots[s].first, target - kSpringingFrames + 1), target, std::mem_fn(&ZELK_ReplayEvent::IsRepair));
+    const ZELK_ReplayCapture::SnapshotEntry* const before = repair ? capture.LastSnapshot(&car, target) : nullptr;
+    if (!before || before->id != repair->snapshotId || !ZELK_ReplayWorldState::RestoreDamage(car, *before->snapshot)) return false;
+    car.Damage()->repairNow = true;
+    car.Damage()->CheckRepairRaw();
+    LetDentsGrow(s, target - repair->frame);
+    return true;
+}
 
-    const ZELK_ReplayEvent* const last =
-        f < windowEnd ? FindEvent(buffer, s, std::max(slots[s].first, f - kGrowingFrames + 1), f, Dents) : nullptr;
-    const Snapshot* const before = last ? capture.GetSnapshot(last->snapshotId) : nullptr;
-    return before ? Between(*before, *grown, f - capture.SnapshotFrame(last->snapshotId)) : *grown;
+// Between what was noted last and next. Behind the last snapshot, it is the damage that the replay found.
+std::optional<ZELK_ReplayPlayback::Snapshot> ZELK_ReplayPlayback::DamageAt(int s, std::int64_t f) const {
+    const ZELK_CarController* const car = slots[s].car.get();
+    const ZELK_ReplayCapture::SnapshotEntry* const next = capture.NextSnapshot(car, f);
+    const Snapshot* const after = next ? next->snapshot.get() : director.WorldState().LiveDamage(car);
+    if (!after) return {};
+
+    const bool growing = FindEvent(buffer, s, std::max(slots[s].first, f - kGrowingFrames + 1), f, Dents);
+    const ZELK_ReplayCapture::SnapshotEntry* const last = growing ? capture.LastSnapshot(car, f) : nullptr;
+    if (!last) return *after;
+    return Between(*last->snapshot, *after, f + 1 - last->frame, (next ? next->frame : windowEnd + 1) - last->frame);
 }
 
 // The soft body alone would not come to the same dents: in the slow motion of a live crash its steps were shorter.

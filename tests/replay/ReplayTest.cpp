@@ -153,11 +153,13 @@ TEST_F(Replay, ShowsWhatWasRecorded) {
     ZELK_CarController& car = driver.car;
     TestWorld::AddBox({-10.6f, 1, 45}, {20, 2, 1});  // in the way of the left front corner
     car.Lights()->highBeamHeadlights = car.Lights()->indicatorsAll = true;
-    std::vector<float> steering;  // by frame
+    std::vector<float> steering, dents;  // by frame
     const double start = Time::Now();
     for (const bool* const damaged = &car.Damage()->repaired; *damaged || steering.size() < 400; world.Run(1)) {
         driver.inputs->steerInput = steering.size() % 50 < 25 ? 0.02f : 0;
         steering.resize(director.Buffer()->Count() + 1, car.steerInput_P);
+        dents.resize(director.Buffer()->Count());
+        if (!dents.empty()) dents.back() = Dents(-1);
     }
     EXPECT_NEAR(director.RecordedSeconds(), Time::Now() - start, 0.05f);  // also through the slow motion of the crash
     const float left = Dents(-1), right = Dents(1);
@@ -177,6 +179,11 @@ TEST_F(Replay, ShowsWhatWasRecorded) {
     director.Seek(director.TimelineLength());
     director.Seek(after);
     expectDents("sought back");
+    const std::int64_t impact = director.Buffer()->EventAt(0).frame;
+    for (std::int64_t frame = impact - 1; frame < impact + 10; ++frame) {
+        director.Playback()->SeekTo(frame);
+        EXPECT_NEAR(Dents(-1), dents[frame], 0.05f * left) << "growing" << frame - impact;
+    }
     director.Seek(before);
     director.SetPaused(false);
     for (int step = 0; step < 40; ++step) {
@@ -225,10 +232,16 @@ TEST_F(Replay, DentsGoAndComeWithTheTimeline) {
 
 TEST_F(Replay, ARepairBelongsToTheRecording) {
     CrashIntoAWall();
+    world.RunUntil([] { return Time::scale == 1; });
     driver.car.Damage()->repairNow = true;
+    world.Run(3);
+    const float springingBack = Dents(-1);
+    const std::int64_t frame = director.Buffer()->NewestFrame();
     world.RunSeconds(2);
     ASSERT_EQ(director.StartReplay(), Result::Started);
     EXPECT_EQ(Damage(), 0);
+    director.Playback()->SeekTo(frame);
+    EXPECT_NEAR(Dents(-1), springingBack, 0.01f * springingBack);
 
     director.Seek(director.ImpactTime(0) + 0.2f);
     EXPECT_GT(Damage(), 0);
