@@ -52,7 +52,7 @@ RigidBody& AddCar(Vector3 position) {
 // Hovers like a car on its springs, and circles.
 void Drive(RigidBody& car, float speed) {
     const Vector3 place = car.Position(), velocity = car.Velocity();
-    car.AddForce({0, 1500 * (9.81f + 40 * (0.7f - place.y) - 8 * velocity.y), 0});
+    car.AddForce({0, 1500 * (kStandardGravity + 40 * (0.7f - place.y) - 8 * velocity.y), 0});
     const Vector3 round = glm::normalize(Vector3{-place.z, 0, place.x + 0.01f}) * speed;
     car.AddForce((round - velocity) * 1500.0f * 2.0f);
 }

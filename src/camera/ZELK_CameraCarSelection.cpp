@@ -3,8 +3,6 @@
 #include "engine/core/Time.h"
 #include "engine/math/Rotation.h"
 
-using engine::Vector3;
-
 void ZELK_CameraCarSelection::OnEnable() {
     if (!target) return;
     Host().SetPosition(target->Position() + Host().Forward() * distance + Host().Right() * (distance / 2));

@@ -141,7 +141,7 @@ private:
     void RestoreObjects(const Kept& kept);
     void RestoreBodies(const Kept& kept);
     static void RestoreSwitches(const VehicleRecord& record, bool kept);
-    static bool LiesWhereItLay(const PartRecord& record, const Kept& kept = {});
+    static bool LiesWhereItLay(const PartRecord& record, const Kept& kept);
 
     ZELK_ReplayDirector& director;
     bool captured = false;

@@ -18,7 +18,6 @@
 
 using engine::SceneObject;
 using engine::Vector2;
-using engine::Vector3;
 
 namespace {
 

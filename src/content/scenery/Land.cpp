@@ -19,7 +19,6 @@
 #include "engine/render/MeshVisual.h"
 #include "engine/render/Simplifier.h"
 
-using engine::Clamp01;
 using engine::Color;
 using engine::Mix;
 using engine::SmoothStep;

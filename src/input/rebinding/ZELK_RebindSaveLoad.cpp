@@ -14,7 +14,6 @@
 #include "input/ZELK_InputActions.h"
 #include "input/ZELK_InputManager.h"
 
-using engine::InputAction;
 using engine::InputActions;
 using engine::InputBinding;
 using engine::Log;

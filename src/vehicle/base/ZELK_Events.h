@@ -29,8 +29,7 @@ public:
     inline static engine::ListedEvent<ZELK_CarController&> OnZELKDestroyed{all};  // and went, or was switched off
     inline static engine::ListedEvent<ZELK_CarController&> OnZELKAISpawned{all};  // the same two for vehicles with an AI
     inline static engine::ListedEvent<ZELK_CarController&> OnZELKAIDestroyed{all};
-    inline static engine::ListedEvent<ZELK_CarController&, const engine::Collision&> OnZELKCollisionEnter{
-        all};  // once for each contact, before the next one
+    inline static engine::ListedEvent<ZELK_CarController&, const engine::Collision&> OnZELKCollisionEnter{all};  // as a contact begins
     inline static engine::ListedEvent<ZELK_CarController&, const engine::Collision&> OnZELKCollision{all};  // in each step of a contact
     inline static engine::ListedEvent<ZELK_CarController&, float> OnZELKImpact{all};  // a blow, N s; with a pause between two
     inline static engine::ListedEvent<ZELK_CarController&> OnZELKDamaged{all};

@@ -11,7 +11,6 @@
 #include "engine/math/Scalar.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
-#include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Differential.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"

@@ -7,7 +7,6 @@
 #include "tests/input/Player.h"
 #include "vehicle/ZELK_SceneManager.h"
 
-using engine::InputAction;
 using engine::InputActions;
 using engine::Preferences;
 
