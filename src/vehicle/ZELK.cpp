@@ -85,7 +85,7 @@ ZELK_CarController* ZELK::SpawnKWEP(const ZELK_CarController* vehiclePrefab, Vec
 
     // The handlers of its spawn run within these two calls, and may destroy it.
     ZELK_CarController::SetPendingNeverAutoRegister(!registerAsPlayerVehicle);
-    const engine::Ref<ZELK_CarController> vehicle = &engine::World::Instantiate(*vehiclePrefab, position, rotation);
+    const engine::Ref<ZELK_CarController> vehicle = &engine::World::Instantiate(*vehiclePrefab, position, glm::normalize(rotation));
     if (vehicle) vehicle->Host().SetActive(true);
     if (!vehicle) return nullptr;
 

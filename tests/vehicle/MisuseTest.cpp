@@ -120,6 +120,8 @@ TEST(Misuse, ACarThatIsMovedDuringABurnoutStaysWhereItWasPut) {
 TEST(Misuse, ASpawnGivesNoCarThatCannotBe) {
     TestWorld world;
     const ZELK_CarController& plan = SmallCar::Plan();
+    const auto* const car = ZELK::SpawnKWEP(&plan, {}, {1, 0, 0.5f, 0}, false, true, true);
+    EXPECT_NEAR(glm::length(car->Host().Forward()), 1, 1e-5f);
     EXPECT_EQ(ZELK::SpawnKWEP(&plan, {kNan, 0, 0}, {}, true, true, true), nullptr);
     EXPECT_EQ(ZELK::SpawnKWEP(&plan, {}, {0, 0, 0, 0}, true, true, true), nullptr);
     ZELK_Events::OnZELKSpawned.Add(ZELK_SceneManager::Instance(), [](ZELK_CarController& car) { World::DestroyNow(&car.Host()); });
