@@ -132,6 +132,11 @@ TEST(FeaturePage, SwitchesInstantReplayWithOneDirectorAndStartsIt) {
     EXPECT_FALSE(Usable("Watch"));
     scene.user.Press("Keep Replay");
     EXPECT_EQ(Director::Current(), nullptr);
+    scene.user.Press("CloseButton");
+    scene.user.Press("Instant Replay");
+    EXPECT_TRUE(TestPlayer::Reads("The replay is off."));
+    EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
+    OpenPage(scene);
     scene.user.Press("Keep Replay");
     EXPECT_EQ(Director::Current(), made);
 

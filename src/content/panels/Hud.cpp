@@ -7,6 +7,7 @@
 #include "engine/core/Screen.h"
 #include "engine/ui/FadeGroup.h"
 #include "featurelab/ZELK_UI_FeatureSettings.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "ui/ZELK_UI_PageFader.h"
 #include "ui/ZELK_UI_PhotoMode.h"
 #include "ui/hud/ZELK_SportyDamageUI.h"
@@ -15,6 +16,7 @@
 #include "ui/hud/ZELK_UI_DriverCamera.h"
 #include "ui/hud/ZELK_UI_Informer.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
+#include "vehicle/base/ZELK_Events.h"
 
 using namespace engine;
 using namespace content;
@@ -99,7 +101,8 @@ void content::AddHudButtons(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud
     AddAction(buttons, "Camera", Sign::Film, Action::ChangeCamera);
     // The key's event belongs to the recorder of a vehicle that has one.
     AddButton(buttons, "", {.look = Look::Glass, .sign = Sign::Rewind, .name = "Instant Replay"}).clicked.Add(dashboard, [&dashboard] {
-        dashboard.featureSettings->StartReplay();
+        if (ZELK_ReplayDirector::Current()) dashboard.featureSettings->StartReplay();
+        else ZELK_Events::Event_OnZELKUIInformer("The replay is off. Settings > Features turns it on.");
     });
     AddAction(buttons, "Options", Sign::Menu, Action::Options, {"escape", "start"}).SetSiblingIndex(phone ? 0 : 3);
 
