@@ -173,13 +173,6 @@ void content::MeshBuilder::Move(engine::Quaternion turn, Vector3 to) {
         for (Corner& corner : face.corners) corner = {turn * corner.position + to, turn * corner.normal, corner.uv};
 }
 
-void content::MeshBuilder::Flip() {
-    for (Face& face : faces) {
-        std::swap(face.corners[1], face.corners[2]);
-        for (Corner& corner : face.corners) corner.normal = -corner.normal;
-    }
-}
-
 void content::MeshBuilder::Mirror() {
     const std::size_t count = faces.size();
     for (std::size_t i = 0; i < count; ++i) {

@@ -46,7 +46,6 @@ public:
 
     void Add(const MeshBuilder& other);
     void Move(engine::Quaternion turn, engine::Vector3 to);
-    void Flip();                                 // what was seen from outside is seen from within
     void Mirror();                               // adds what there is once more, left and right exchanged
     void Hem(int part, float gap, float depth);  // m; draws the open edges back by the gap, and folds a flange inward along them
 
