@@ -8,6 +8,7 @@
 #include "content/scenes/DemoMenu.h"
 #include "content/scenes/FreeDrive.h"
 #include "content/scenes/Hub.h"
+#include "engine/core/Screen.h"
 #include "engine/core/World.h"
 #include "engine/ui/Canvas.h"
 #include "featurelab/panel/ZELK_FeatureLabUI.h"
@@ -32,11 +33,14 @@ void KeepLabInPicture(SceneObject& root) {
 
 // The program shows those in src/content/cards.
 const gallery::Entry cards{"cards", [] {
+                               constexpr int kLarger = 3;  // the lab chooses its type for the screen on which it starts
                                std::filesystem::create_directories("pictures/cards");
                                for (const content::MenuCard& card : content::Cards()) {
                                    gallery::Sheet sheet("cards/" + card.scene.substr(card.scene.rfind('/') + 1), 1, 512, 288);
+                                   Screen::width *= kLarger, Screen::height *= kLarger;
                                    gallery::Studio studio(card.scene);
                                    studio.RunSeconds(card.view.seconds);
+                                   Screen::width /= kLarger, Screen::height /= kLarger;
                                    World::Each<Canvas>([](Canvas& canvas) { canvas.SetEnabled(canvas.inWorld); });
                                    KeepLabInPicture(studio.Root());
                                    studio.Look(studio.Root(), card.view.from, card.view.at, card.view.fieldOfView);
