@@ -125,6 +125,19 @@ TEST(ReplayPanel, IsOperatedByEachDeviceAlone) {
     }
 }
 
+TEST(ReplayPanel, TheRightArrowSkipsAheadAndEscapeDiscardsNothing) {
+    ReplayScreen screen;
+    TestUser user = screen.User(Means::Keys);
+    screen.world.RunSeconds(8);
+    Open(user);
+    screen.director.Seek(1);
+    user.Tap("rightArrow");
+    EXPECT_NEAR(screen.director.TimelinePosition(), 6, 0.05f);
+    user.Tap("escape");
+    EXPECT_FALSE(screen.director.IsReplaying());
+    EXPECT_EQ(screen.director.ResumesUsed(), 0);
+}
+
 TEST(ReplayPanel, FitsEveryScreenAndTellsWhyASaveFailed) {
     for (const TestScreen::Size& size : TestScreen::kLandscape) {
         const TestScreen testScreen(size);
