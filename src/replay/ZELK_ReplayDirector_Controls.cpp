@@ -50,7 +50,7 @@ void ZELK_ReplayDirector::SetCrashSlowMo(bool slow) {
     Changed();
 }
 
-// Damage stays while the replay runs backwards, and is brought to the frame at which it stops.
+// The damage of a clip stays while it runs backwards, and is brought to the frame at which it stops.
 void ZELK_ReplayDirector::SetRewinding(bool rewind) {
     if (!IsReplaying() || rewind == rewinding) return;
     rewinding = Playback()->rewinding = rewind;

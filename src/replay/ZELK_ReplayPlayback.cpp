@@ -234,10 +234,9 @@ void ZELK_ReplayPlayback::LateStep() {
         motor->cutFuel = row.Has(Flags::CutFuel);
         motor->launchControlActive = row.Has(Flags::LaunchControl);
     }
-    if (!rewinding) {
-        ApplyImpacts();
-        if (!clipMode) GrowDents();
-    }
+    if (!rewinding) ApplyImpacts();
+    if (!rewinding && !clipMode) GrowDents();
+    if (rewinding && !clipMode) SyncDamage(std::min(frame + 1, windowEnd));  // one behind, so that a stop syncs once more, exactly
     PoseProps();
     PoseTrailers(framePos + direction * frameScale);
 }

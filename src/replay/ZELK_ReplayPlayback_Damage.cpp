@@ -151,8 +151,8 @@ void ZELK_ReplayPlayback::SyncDamage(std::int64_t target) {
 bool ZELK_ReplayPlayback::SyncDamage(int s, std::int64_t target) {
     const std::int64_t shown = std::exchange(slots[s].appliedThrough, target);
     const auto [from, to] = std::minmax(shown, target);
-    if (!slots[s] || from == to || !FindEvent(buffer, s, std::max(slots[s].first, from - kGrowingFrames + 1), to, ChangesDamage))
-        return false;
+    const auto changed = clipMode ? ChangesDamage : HasSnapshot;
+    if (!slots[s] || from == to || !FindEvent(buffer, s, std::max(slots[s].first, from - kGrowingFrames + 1), to, changed)) return false;
     return clipMode ? RebuildClipDamage(s, shown, target) : RestoreDamage(s, target);
 }
 

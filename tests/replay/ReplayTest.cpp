@@ -225,6 +225,9 @@ TEST_F(Replay, DentsGoAndComeWithTheTimeline) {
     world.RunUntil([&] { return director.IsPaused(); });
     EXPECT_NEAR(Damage(), damage, 1e-4f);
 
+    director.SetRewinding(true);
+    world.RunUntil([&] { return director.TimelinePosition() < director.ImpactTime(0) - 0.1f; });
+    EXPECT_TRUE(director.IsRewinding() && Damage() == 0);
     director.Seek(0);
     director.StopReplay();
     EXPECT_EQ(Damage(), damage);
