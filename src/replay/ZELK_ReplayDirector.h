@@ -211,6 +211,7 @@ private:
     void ApplyReplayTimeScale();
     void Changed() { OnStateChanged.Raise(*this); }
     void ResetReplayWheels();
+    void ClearSmoke();
     void NeutraliseRewindAssists();
     void RestoreRewindAssists();
     void ProcessPendingInterpolation(bool all);

@@ -5,6 +5,7 @@
 #include "camera/ZELK_PhotoMode.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/ParticleSystem.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "replay/ZELK_ReplayPlayback.h"
 #include "replay/camera/ZELK_ReplayCameraDirector.h"
@@ -96,6 +97,7 @@ void ZELK_ReplayDirector::Seek(float seconds) {
     if (!IsReplaying()) return;
     Playback()->SeekTo(Playback()->WindowStart() + RoundToInt(seconds / Buffer()->StepSeconds()));
     ResetReplayWheels();
+    ClearSmoke();
     Physics::Synchronize();
     CameraDirector()->ForceCameraUpdate();
     Changed();
@@ -103,6 +105,13 @@ void ZELK_ReplayDirector::Seek(float seconds) {
 
 void ZELK_ReplayDirector::ResetReplayWheels() {
     for (int slot = 0; slot < Playback()->SlotCount(); ++slot) ZELK_WheelSolver::ResetWheels(Playback()->SlotVehicle(slot));
+}
+
+// It belongs to the moment that was left.
+void ZELK_ReplayDirector::ClearSmoke() {
+    for (int slot = 0; slot < Playback()->SlotCount(); ++slot)
+        if (const ZELK_CarController* const car = Playback()->SlotVehicle(slot))
+            car->Host().Each<ParticleSystem>([](ParticleSystem& particles) { particles.Clear(); });
 }
 
 // The timeline

@@ -16,6 +16,7 @@
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshVisual.h"
+#include "engine/render/ParticleSystem.h"
 #include "replay/ZELK_ReplayPlayback.h"
 #include "replay/camera/ZELK_ReplayCameraDirector.h"
 #include "replay/clip/ZELK_ReplayClipIO.h"
@@ -70,6 +71,11 @@ struct Replay : testing::Test {
                 if (place.x * side > 0.05f) sum += glm::distance(authored, damage.damagedMeshData[mesh].meshVerts[i]);
             }
         return sum;
+    }
+    int Particles() const {
+        int count = 0;
+        driver.car.Host().Each<ParticleSystem>([&](const ParticleSystem& system) { count += system.Count(); });
+        return count;
     }
     Vector3 RecordedPosition() const { return director.Buffer()->Vehicle(director.Playback()->Frame(), 0).position; }
 };
@@ -228,7 +234,9 @@ TEST_F(Replay, DentsGoAndComeWithTheTimeline) {
     director.SetRewinding(true);
     world.RunUntil([&] { return director.TimelinePosition() < director.ImpactTime(0) - 0.1f; });
     EXPECT_TRUE(director.IsRewinding() && Damage() == 0);
+    EXPECT_GT(Particles(), 0);
     director.Seek(0);
+    EXPECT_EQ(Particles(), 0);
     director.StopReplay();
     EXPECT_EQ(Damage(), damage);
 }
