@@ -2,7 +2,6 @@
 // window begins where all of these are still held. A clip has none: there a vehicle is hit again, from the clip's start on.
 
 #include <algorithm>
-#include <functional>
 
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "effects/particles/ZELK_Particles.h"
@@ -33,7 +32,12 @@ const ZELK_ReplayEvent* FindEvent(const ZELK_ReplayBuffer& buffer, int slot, std
 
 bool ChangesDamage(const ZELK_ReplayEvent& event) { return event.IsRepair() || event.filterFlags & ZELK_Damage::ImpactFlagDamageFilter; }
 bool HasSnapshot(const ZELK_ReplayEvent& event) { return event.snapshotId >= 0; }
-bool Dents(const ZELK_ReplayEvent& event) { return HasSnapshot(event) && !event.IsRepair(); }
+bool IsRepair(const ZELK_ReplayEvent& event) { return event.IsRepair(); }
+
+// Dents of an impact within these frames come about, if no repair takes them out.
+bool AreGrowing(const ZELK_ReplayBuffer& buffer, int slot, std::int64_t from, std::int64_t to) {
+    return FindEvent(buffer, slot, from, to, HasSnapshot) && !FindEvent(buffer, slot, from, to, IsRepair);
+}
 
 // Dents come about fast at first. Meshes that only one of the two snapshots has stay as they are afterwards.
 ZELK_DamageData::ZELK_DamageSnapshot Between(const ZELK_DamageData::ZELK_DamageSnapshot& before, ZELK_DamageData::ZELK_DamageSnapshot after,
@@ -165,8 +169,7 @@ bool ZELK_ReplayPlayback::RestoreDamage(int s, std::int64_t target) {
 // Panels that were springing back do so again, from where they were.
 bool ZELK_ReplayPlayback::ResumeRepair(int s, std::int64_t target) {
     ZELK_CarController& car = *slots[s].car;
-    const ZELK_ReplayEvent* const repair =
-        FindEvent(buffer, s, std::max(slots[s].first, target - kSpringingFrames + 1), target, std::mem_fn(&ZELK_ReplayEvent::IsRepair));
+    const ZELK_ReplayEvent* const repair = FindEvent(buffer, s, std::max(slots[s].first, target - kSpringingFrames + 1), target, IsRepair);
     const ZELK_ReplayCapture::SnapshotEntry* const before = repair ? capture.LastSnapshot(&car, target) : nullptr;
     if (!before || before->id != repair->snapshotId || !ZELK_ReplayWorldState::RestoreDamage(car, *before->snapshot)) return false;
     car.Damage()->repairNow = true;
@@ -182,7 +185,7 @@ std::optional<ZELK_ReplayPlayback::Snapshot> ZELK_ReplayPlayback::DamageAt(int s
     const Snapshot* const after = next ? next->snapshot.get() : director.WorldState().LiveDamage(car);
     if (!after) return {};
 
-    const bool growing = FindEvent(buffer, s, std::max(slots[s].first, f - kGrowingFrames + 1), f, Dents);
+    const bool growing = AreGrowing(buffer, s, std::max(slots[s].first, f - kGrowingFrames + 1), f);
     const ZELK_ReplayCapture::SnapshotEntry* const last = growing ? capture.LastSnapshot(car, f) : nullptr;
     if (!last) return *after;
     return Between(*last->snapshot, *after, f + 1 - last->frame, (next ? next->frame : windowEnd + 1) - last->frame);
@@ -191,7 +194,7 @@ std::optional<ZELK_ReplayPlayback::Snapshot> ZELK_ReplayPlayback::DamageAt(int s
 // The soft body alone would not come to the same dents: in the slow motion of a live crash its steps were shorter.
 void ZELK_ReplayPlayback::GrowDents() {
     for (int s = 0; s < SlotCount(); ++s) {
-        if (!IsSlotPresent(s, frame) || !FindEvent(buffer, s, std::max(slots[s].first, frame - kGrowingFrames), frame, Dents)) continue;
+        if (!IsSlotPresent(s, frame) || !AreGrowing(buffer, s, std::max(slots[s].first, frame - kGrowingFrames), frame)) continue;
         if (const std::optional<Snapshot> now = DamageAt(s, frame)) ZELK_DamageData::RestoreSnapshot(slots[s].car.get(), &*now, true);
     }
 }
