@@ -390,9 +390,9 @@ void ZELK_ReplayWorldState::LayLostPieces(const ZELK_ReplayCapture& capture, std
         } else if (record.broken) {
             record.body.RestoreBody();
         }
-        const bool vanished = lost && director.Buffer()->Seconds(frame - lost->frame) >= record.part->deactiveAfterSeconds;
-        record.part->Host().SetActive(lost ? !vanished : record.active);
+        if (!lost) record.part->Host().SetActive(record.active);
     }
+    HideVanishedParts(capture, frame);
     for (const VehicleRecord& record : vehicles)
         for (const WheelRecord& noted : record.wheels) {
             if (!record.participant || !noted.wheel) continue;
@@ -400,6 +400,15 @@ void ZELK_ReplayWorldState::LayLostPieces(const ZELK_ReplayCapture& capture, std
             for (const Ref<SceneObject>& debris : noted.wheel->detachedDebris)
                 if (debris) debris->SetActive(noted.live || !noted.wheel->IsLive());
         }
+}
+
+// A part that is broken off anew would be seen for its full time again.
+void ZELK_ReplayWorldState::HideVanishedParts(const ZELK_ReplayCapture& capture, std::int64_t frame) const {
+    for (const PartRecord& record : parts) {
+        if (!record.part || !record.part->Broken()) continue;
+        if (const ZELK_ReplayCapture::LostPart* const lost = capture.LastLoss(record.part.get(), frame))
+            record.part->Host().SetActive(director.Buffer()->Seconds(frame - lost->frame) < record.part->deactiveAfterSeconds);
+    }
 }
 
 void ZELK_ReplayWorldState::RestoreObjects(const Kept& kept) {

@@ -44,7 +44,8 @@ public:
     // While frozen
     void RefreshIsolation(const ZELK_ReplayCapture& capture);  // participants pass through each other and through the replayed props
     void RestorePartKinematics();
-    void LayLostPieces(const ZELK_ReplayCapture& capture, std::int64_t frame) const;  // where they lay, as long as they lay there
+    void LayLostPieces(const ZELK_ReplayCapture& capture, std::int64_t frame) const;      // where they lay, as long as they lay there
+    void HideVanishedParts(const ZELK_ReplayCapture& capture, std::int64_t frame) const;  // those that were no longer seen
     void HoldSkidmarksOff();
     const ZELK_DamageData::ZELK_DamageSnapshot* LiveDamage(const ZELK_CarController* car) const;  // null: it was not noted
 
