@@ -178,7 +178,7 @@ private:
     bool SetupNearestImpact();
     bool SetupImpact(int index);
     engine::Vector3 ImpactCamera(float azimuth) const;
-    bool IsOnTheWay(engine::Vector3 place, int index) const;  // of the vehicle, before and after that impact
+    bool IsOnTheWay(engine::Vector3 place, int index, float clearance) const;  // of the vehicle, before and after that impact
     bool ImpactSeesCar();
     void UpdateImpact(const ZELK_CarController* car, float dt);
 

@@ -17,7 +17,8 @@ constexpr float kSameTime = 1e-4f;  // s
 
 constexpr float IMPACT_SHOT_DISTANCE = 6;        // m; half of it where there is no room
 constexpr float IMPACT_ANCHOR_CLEARANCE = 0.5f;  // m from the contact along its normal
-constexpr float kWayClearance = 2;               // m, level, from where the vehicle passes
+constexpr float kWayClearance = 2;               // m, level, at least from where the vehicle passes
+constexpr float kWideClearance = 3.5f;           // m, where there is room: nearer by, the vehicle hides its own crash
 constexpr float IMPACT_ORBIT_DEGREES_PER_SECOND = 7;
 constexpr float IMPACT_LOOK_SHARPNESS = 8;            // 1/s
 constexpr float IMPACT_LOOK_HANDOFF_SECONDS = 0.25f;  // before the impact, the look leaves the vehicle for the anchor
@@ -157,7 +158,8 @@ bool ZELK_ReplayCameraDirector::SetupImpact(int index) {
         return ZELK_ShotScoring::SelectImpactShot(shot.anchor, normal, shot.centre, IMPACT_SHOT_DISTANCE, kAllLayers, &car->Host(), hits,
                                                   camera, allowed);
     };
-    if (!select([this, index](Vector3 place) { return !IsOnTheWay(place, index); }) && !select(nullptr)) return false;
+    const auto beside = [&](float clearance) { return select([&](Vector3 place) { return !IsOnTheWay(place, index, clearance); }); };
+    if (!beside(kWideClearance) && !beside(kWayClearance) && !select(nullptr)) return false;
 
     const Vector3 offset = camera - shot.anchor;
     shot.distance = std::max(glm::length(offset), 0.001f);
@@ -173,14 +175,14 @@ Vector3 ZELK_ReplayCameraDirector::ImpactCamera(float azimuth) const {
     return ZELK_ShotScoring::CandidatePosition(impact.anchor, azimuth, impact.elevation, impact.distance);
 }
 
-bool ZELK_ReplayCameraDirector::IsOnTheWay(Vector3 place, int index) const {
+bool ZELK_ReplayCameraDirector::IsOnTheWay(Vector3 place, int index, float clearance) const {
     const ZELK_ReplayBuffer& buffer = *director.Buffer();
     const ZELK_ReplayEvent& event = ImpactEvent(index);
     const std::int64_t last = event.frame + RoundToInt(SLOW_MO_TAIL_SECONDS / buffer.StepSeconds());
     for (std::int64_t frame = event.frame - RoundToInt(SLOW_MO_LEAD_SECONDS / buffer.StepSeconds()); frame <= last; ++frame) {
         if (!Playback().IsSlotPresent(event.slot, frame)) continue;
         const Vector3 offset = buffer.Vehicle(frame, event.slot).position - place;
-        if (std::hypot(offset.x, offset.z) < kWayClearance) return true;
+        if (std::hypot(offset.x, offset.z) < clearance) return true;
     }
     return false;
 }
@@ -193,7 +195,7 @@ bool ZELK_ReplayCameraDirector::ImpactSeesCar() {
 // The camera creeps along its ring as far as the view stays open.
 void ZELK_ReplayCameraDirector::UpdateImpact(const ZELK_CarController* car, float dt) {
     const float next = impact.azimuth + IMPACT_ORBIT_DEGREES_PER_SECOND * dt;
-    if (dt > 0 && !IsOnTheWay(ImpactCamera(next), impact.index) && Sees(ImpactCamera(next), impact.anchor, car) &&
+    if (dt > 0 && !IsOnTheWay(ImpactCamera(next), impact.index, kWayClearance) && Sees(ImpactCamera(next), impact.anchor, car) &&
         ZELK_ShotScoring::IsInTheOpen(ImpactCamera(next), impact.centre, kAllLayers, car ? &car->Host() : nullptr, hits))
         impact.azimuth = Wrap360(next);
     const Vector3 camera = ImpactCamera(impact.azimuth);
