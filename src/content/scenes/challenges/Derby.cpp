@@ -27,13 +27,15 @@ constexpr float kTorque = 650;              // N m, of the player: he gets away 
 constexpr float kHour = 15.4f;              // h
 constexpr Color kClay{0.56f, 0.42f, 0.30f, 1};
 
+// The player can get away from most of them, and come back faster. One is a match for who only pushes.
 struct Rival {
     std::string_view name;
     Color paint;
+    float throttle = 0.35f;  // 0..1, at most
 };
 constexpr Rival kRivals[]{{"Red Rita", {0.7f, 0.04f, 0.03f, 1}},
                           {"Lemon Lou", {0.92f, 0.72f, 0.04f, 1}},
-                          {"Green Gus", {0.08f, 0.5f, 0.12f, 1}},
+                          {"Green Gus", {0.08f, 0.5f, 0.12f, 1}, 0.7f},
                           {"Violet Vi", {0.42f, 0.1f, 0.58f, 1}},
                           {"Chalky Joe", {0.86f, 0.86f, 0.83f, 1}}};
 constexpr int kCars = std::size(kRivals) + 1;
@@ -97,17 +99,16 @@ ZELK_AI& AddRival(ChallengeScene& stage, int place) {
     ZELK_AI& driver = *car.Host().FindBelow<ZELK_AI>();
     driver.behaviour = ZELK_AI::BehaviourType::ChaseTarget;
     driver.agressiveness = 3;
-    driver.maxThrottle = 0.5f;                                                // the player can get away, and come back faster
+    driver.maxThrottle = rival.throttle;
     driver.Host().Get<ZELK_AIDynamicObstacleAvoidance>()->SetEnabled(false);  // it would swerve round its prey
     return driver;
 }
 
 DerbyMatch& AddMatch(ChallengeScene& stage, BoxCollider& floor) {
     auto& match = stage.scene.AddChild("Derby Match").Add<DerbyMatch>();
-    // Most blows on clay are light, and must tell; yet the two neighbours' first ones shall not finish a car.
-    // Nor shall the rivals wreck each other before time is up: whoever only stands and waits would win.
-    match.settings =
-        std::make_shared<DerbySettings>(DerbySettings{.minimumImpulse = 500, .fullDamageImpulse = 9000, .maximumDamage = 0.25f});
+    // A blow at 60 km/h does three times as much as one at 20, so that a run-up pays; shoving does nothing.
+    // The hardest one leaves half a car, and the rivals don't wreck each other before time is up: who only stands and waits would win.
+    match.settings = std::make_shared<DerbySettings>(DerbySettings{.fullDamageImpulse = 13000, .maximumDamage = 0.5f});
     match.arenaFloor = &floor;
     match.player = &stage.AddPlayer(kSedan, -kGrid * Inward(0), Inward(0), "Arcade");
     match.player->Host().name = "You";
