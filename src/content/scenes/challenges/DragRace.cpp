@@ -23,8 +23,8 @@ using namespace QuorvanGames::Wendmoor::DragRacing;
 namespace {
 
 // Metres. The strip runs along z; lane A is the left one.
-constexpr Vector2 kStrip{18, 880};
-constexpr float kLaneMiddle = 3.6f, kLaneWidth = 5, kLength = 400;
+constexpr Vector2 kStrip{25, 880};
+constexpr float kLaneMiddle = 5, kLaneWidth = 9, kLength = 400;
 constexpr float kStart = -410;
 constexpr float kRollout = 0.4f;  // from where a car is set down to the start
 constexpr float kNose = 2.12f;    // the car is timed by its middle: the lines are painted where its nose is then
@@ -72,9 +72,9 @@ void AddSigns(Course& course) {
                 .Board(std::to_string(metres), Course::kWhite, 1);
 
     course.At({0, 0, kFinishPaint + 2}).Chequer({kStrip.x, 4}).Gate(2 * kVerge, 6, "Finish", Course::kGreen);
-    for (int i = 0; i < 20; ++i)
+    for (int i = 0; i < 26; ++i)
         for (int row = 0; row < 2; ++row)
-            course.batch.Box({static_cast<float>(i) - 9.5f, 7.7f + static_cast<float>(row), 0}, {1, 1, 0.2f},
+            course.batch.Box({static_cast<float>(i) - 12.5f, 7.7f + static_cast<float>(row), 0}, {1, 1, 0.2f},
                              (i + row) % 2 ? Course::kBlack : Course::kWhite);
 
     for (const float metres : {110.0f, 230.0f}) course.At({0, 0, kFinishPaint + metres}).Gate(2 * kVerge, 6, "Brake", Course::kYellow);
@@ -159,7 +159,7 @@ public:
 };
 
 ZELK_CarController& AddDragster(ChallengeScene& stage) {
-    constexpr float kSteerAngle = 5;  // degrees; with more, one tap at full throttle would turn it out of its lane
+    constexpr float kSteerAngle = 3;  // degrees; with more, one tap at full throttle would turn it out of its lane
     ZELK_CarController& car = stage.AddPlayer(kCoupe, {-kLaneMiddle, 0, kStart - kRollout}, kForward, "Race");
     car.Host().Each<ZELK_Axle>([](ZELK_Axle& axle) { axle.maxSteerAngle = kSteerAngle; }, Inactive::Include);
     World::DestroyNow(&car.Host().FindBelow<ZELK_Nos>()->Host());
@@ -193,14 +193,14 @@ void AddHud(ChallengeScene& stage, DragRaceChallenge& race) {
     hud.raceTitle = &kit::Label(stage.plate, "400 m", kit::kCaption);
     hud.status = &kit::Label(stage.plate, "", kit::kStrong);
     hud.progressFill = &kit::Bar(stage.plate, "Progress");
-    hud.controls = &kit::Label(stage.plate, "Full throttle. Shift up when told.");
+    hud.controls = &kit::Label(stage.plate, "Don't steer. Shift up when told.");
     hud.retryButton = &stage.AddRetry();
     hud.laneSwitchButton = &stage.AddAction("Use Lane B", Sign::Car, {"x", "leftStickPress"});
 }
 
 void Build(SceneObject& scene) {
     ChallengeScene stage(scene, kHour);
-    AddCountry(scene, {50, kStrip.y + 20});
+    AddCountry(scene, {60, kStrip.y + 20});
     Course course(scene);
     course.Fence(kStrip, 1.1f);
     PaintLane(course, -kLaneMiddle, "A");
@@ -229,6 +229,6 @@ void content::AddDragRaceCard() {
              .goal = "400 metres from a standing start, without aids. Go at green, don't steer off the line, and shift by hand when told.",
              .controls = {"Space starts the lights, Shift shifts up, X changes lanes.", "A starts the lights, RB shifts up.",
                           "A pedal starts the lights, + shifts up."},
-             .view = {{-7.2f, 1.3f, kStart - 8.5f}, {-0.5f, 1.9f, kStart + 8}, 38}},
+             .view = {{-8.6f, 1.3f, kStart - 8.5f}, {-1.9f, 1.9f, kStart + 8}, 38}},
             &Build);
 }
