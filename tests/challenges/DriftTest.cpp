@@ -78,6 +78,8 @@ TEST_F(Drift, AHeldSlideScoresHalfAsMuchAgainAsWeavingAndIsKeptAsTheBest) {
 }
 
 TEST_F(Drift, GripScoresNothingAReplayStopsTheClockAndBadSettingsAreRefused) {
+    player.Hold({.throttle = true}, 5.5f);
+    EXPECT_TRUE(player.Reads("Press Backspace to start a run.")) << player.Screen();
     player.Retry();
     player.Hold({.throttle = true}, 4);
     EXPECT_TRUE(player.Reads("Increase the slide.") && player.Reads("0 PTS   ×1   5")) << player.Screen();

@@ -90,6 +90,15 @@ void AddHud(ChallengeScene& stage, DriftChallenge& challenge) {
     });
 }
 
+// The square invites to slide at once, but points only count in a run.
+void TellWhoOnlyPractises(Marshal& marshal, DriftChallenge& challenge) {
+    marshal.patience = 5;
+    marshal.advice = {"Press Backspace to start a run.", "Press Select to start a run.", "Tap Start Run, or Retry."};
+    marshal.isLost = [drift = Ref<DriftChallenge>(&challenge)](const ZELK_CarController&) {
+        return drift && !drift->IsRunning() && !drift->Finished();
+    };
+}
+
 void Build(SceneObject& scene) {
     constexpr float kHour = 16.6f;
     ChallengeScene stage(scene, kHour);
@@ -108,6 +117,7 @@ void Build(SceneObject& scene) {
     challenge.settings = std::make_shared<DriftSettings>(DriftSettings{.name = "Drift Pilot Settings", .personalBestId = "DriftSquare"});
     challenge.SetVehicle(&car);
     AddHud(stage, challenge);
+    TellWhoOnlyPractises(stage.marshal, challenge);
 }
 
 }

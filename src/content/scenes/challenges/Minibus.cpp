@@ -95,6 +95,19 @@ void Tame(ZELK_CarController& bus) {
     bus.Host().Each<ZELK_Axle>([](ZELK_Axle& axle) { axle.maxBrakeTorque = 1300; }, Inactive::Include);
 }
 
+// The arrows lead on past a bay, but the HUD still names its stop.
+void TellWhoPassedABay(Marshal& marshal, MinibusRouteChallenge& route) {
+    marshal.patience = 3;
+    marshal.advice = {"Back up with S, or press Retry.", "Back up with LT, or press Retry.", "Back up with the brake, or tap Retry."};
+    marshal.isLost = [line = Ref<MinibusRouteChallenge>(&route)](const ZELK_CarController& bus) {
+        constexpr float kPassed = 8, kBeside = 10;  // m
+        const MinibusRouteStop* const stop = line ? line->CurrentStop() : nullptr;
+        if (!stop) return false;
+        const Vector3 place = stop->Host().PointToLocal(bus.Host().Position());
+        return place.z > kPassed && std::abs(place.x) < kBeside;
+    };
+}
+
 void Build(SceneObject& scene) {
     ChallengeScene stage(scene);
     AddCountry(scene, {250, 250});
@@ -108,6 +121,7 @@ void Build(SceneObject& scene) {
     auto& route = scene.AddChild("Route").Add<MinibusRouteChallenge>();
     for (const Stop& plan : kStops) route.stops.emplace_back(&AddStop(route.Host(), course, plan));
     route.SetVehicle(&bus);
+    TellWhoPassedABay(stage.marshal, route);
     course.Finish();
 
     auto& boarding = scene.AddChild("Boarding").Add<MinibusSampleBoarding>();
