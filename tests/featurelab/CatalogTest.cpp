@@ -226,6 +226,13 @@ TEST(Catalog, KeepsTheCarAtFullDetailInTheTopView) {
     EXPECT_EQ(world.RunUntil([&] { return !world.Get("wheels-draw-skid") || !world.Get("audio-vehicle-sound"); }, 10), 10);
 }
 
+TEST(Catalog, ResetsToAViewThatCanBeChosenThoughACrashHadTheCamera) {
+    LabWorld world;
+    world.TimeTo(30);
+    world.Press("cam-crashcam-trigger");
+    EXPECT_EQ(std::get<int>(world.Entry("cam-mode").CaptureValue(world.ctx)->value), 0);
+}
+
 TEST(Catalog, LeavesTheTrailerBehind) {
     LabWorld world(content::kOffRoader);
     auto& trailer = World::Instantiate(content::BuildTrailer(), {0, 0.6f, -4.9f});

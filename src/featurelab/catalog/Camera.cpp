@@ -19,6 +19,12 @@ int View(Context ctx) {
     return static_cast<int>(mode == Mode::TRUCKTRAILER ? Mode::TPS : mode);
 }
 
+// A crash or a replay may have the camera when the defaults are captured.
+int DefaultView(Context ctx) {
+    const int view = View(ctx);
+    return view <= static_cast<int>(Mode::TOP) ? view : static_cast<int>(Mode::TPS);
+}
+
 void SetView(Context ctx, int view) { ctx.Cam()->ChangeCamera(static_cast<Mode>(view)); }
 
 template <auto field>
@@ -47,7 +53,8 @@ void BuildCamera(const Table& table) {
     const Table camera = table.Needing(Has<ZELK_Camera>, "No ZELK camera in the scene (ZELK_SceneManager.activePlayerCamera is null).");
 
     // clang-format off
-    camera.Enum("cam-mode", "Camera View", {"Chase (TPS)", "Hood", "Wheel", "Fixed", "Cinematic", "Top"}, {View, SetView},
+    camera.Enum("cam-mode", "Camera View", {"Chase (TPS)", "Hood", "Wheel", "Fixed", "Cinematic", "Top"},
+        {.get = View, .set = SetView, .getDefault = DefaultView},
         "Which view the camera uses to follow the car. Hood and Wheel need camera mounts on the vehicle; towing a trailer switches to a "
         "special trailer view automatically.");
     camera.Slider("cam-tpsdistance", "Chase Distance", {0, 20, "m"}, kFitted<&ZELK_Camera::TPSDistance, &ZELK_Camera::SettledTPSDistance>,
