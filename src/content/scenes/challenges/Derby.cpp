@@ -170,6 +170,6 @@ void content::AddDerbyCard() {
          .goal = "Five rivals, ninety seconds. Ram them at speed and don't get rammed: the last car running wins, or else the most points.",
          .controls = {"Only speed hurts: hold S to back off for a run-up.", "Only speed hurts: hold LT to back off for a run-up.",
                       "Only speed hurts: hold the brake to back off for a run-up."},
-         .view = {{-7.5f, 1.9f, 8}, {-10.4f, 1.5f, 17.5f}, 38, 9.8f}},
+         .view = {{-27.5f, 1.9f, 8.5f}, {0, 1.5f, 27}, 36}},
         &Build);
 }
