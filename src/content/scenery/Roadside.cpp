@@ -46,7 +46,7 @@ struct Rail {
 
 // Its posts hold back who leans on it: a rail shall not carry a car round a bend.
 std::shared_ptr<engine::PhysicsMaterial> RailMaterial() {
-    static const auto material = std::make_shared<engine::PhysicsMaterial>(engine::PhysicsMaterial{"Rail", 1});
+    static const auto material = std::make_shared<engine::PhysicsMaterial>(engine::PhysicsMaterial{"Rail", 1.35f});
     return material;
 }
 
