@@ -205,6 +205,8 @@ void ZELK_ReplayCapture::SampleEarly(std::int64_t frame) {
         SampleWheels(frame, slot, *car);
         if (std::ranges::count(kGrowthFrames, frame - state.lastDent)) TakeSnapshot(*car, frame, true);
     }
+    for (LostPart& lost : lostParts)
+        if (lost.vanished < 0 && lost.refitted < 0 && lost.part && !lost.part->Host().Active()) lost.vanished = frame;
     if (frame % kPropStride == 0) SampleProps(frame);
 }
 
@@ -284,8 +286,10 @@ void ZELK_ReplayCapture::SampleLate(std::int64_t frame) {
 void ZELK_ReplayCapture::TruncateAfter(std::int64_t frame) {
     std::erase_if(snapshots, [&](const SnapshotEntry& entry) { return entry.frame > frame; });
     std::erase_if(lostParts, [&](const LostPart& lost) { return lost.frame > frame; });
-    for (LostPart& lost : lostParts)
+    for (LostPart& lost : lostParts) {
+        if (lost.vanished > frame) lost.vanished = -1;
         if (lost.refitted > frame) lost.refitted = -1;
+    }
     for (PropState& state : propStates) state.firstFrame = std::min(state.firstFrame, frame + 1);
     for (int slot = 0; slot < buffer.MaxVehicles(); ++slot) {
         SlotState& state = slotStates[slot];

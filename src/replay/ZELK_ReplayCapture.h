@@ -66,6 +66,7 @@ public:
     struct LostPart {
         engine::Ref<ZELK_DetachablePart> part;
         std::int64_t frame = 0;
+        std::int64_t vanished = -1;  // frame; -1: it was seen all the time
         std::int64_t refitted = -1;  // frame of the repair, from this place:
         engine::Vector3 position;    // m
         engine::Quaternion rotation;

@@ -407,7 +407,7 @@ void ZELK_ReplayWorldState::HideVanishedParts(const ZELK_ReplayCapture& capture,
     for (const PartRecord& record : parts) {
         if (!record.part || !record.part->Broken()) continue;
         if (const ZELK_ReplayCapture::LostPart* const lost = capture.LastLoss(record.part.get(), frame))
-            record.part->Host().SetActive(director.Buffer()->Seconds(frame - lost->frame) < record.part->deactiveAfterSeconds);
+            record.part->Host().SetActive(lost->vanished < 0 || frame < lost->vanished);
     }
 }
 

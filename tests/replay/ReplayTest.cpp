@@ -153,6 +153,11 @@ TEST_F(Replay, GivesBackAllThatItFound) {
     world.RunSeconds(1);
     EXPECT_EQ(state(), before);
     EXPECT_LT(glm::distance(bumper.Host().Position(), lies), 0.1f);
+
+    world.RunSeconds(3.5f);
+    ASSERT_TRUE(bumper.Host().Active());  // its time began anew with the stop
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    EXPECT_TRUE(bumper.Host().Active());
 }
 
 TEST_F(Replay, ShowsWhatWasRecorded) {
