@@ -6,6 +6,7 @@
 #include "effects/lights/ZELK_Lights.h"
 #include "engine/physics/RigidBody.h"
 #include "replay/ZELK_ReplayDirector.h"
+#include "replay/ZELK_ReplayWorldState.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
@@ -237,6 +238,7 @@ void ZELK_ReplayPlayback::LateStep() {
     if (!rewinding) ApplyImpacts();
     if (!rewinding && !clipMode) GrowDents();
     if (rewinding && !clipMode) SyncDamage(std::min(frame + 1, windowEnd));  // one behind, so that a stop syncs once more, exactly
+    director.WorldState().HideVanishedParts(capture, frame);
     PoseProps();
     PoseTrailers(framePos + direction * frameScale);
 }

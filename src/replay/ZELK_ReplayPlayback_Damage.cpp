@@ -197,7 +197,6 @@ void ZELK_ReplayPlayback::GrowDents() {
         if (!IsSlotPresent(s, frame) || !AreGrowing(buffer, s, std::max(slots[s].first, frame - kGrowingFrames), frame)) continue;
         if (const std::optional<Snapshot> now = DamageAt(s, frame)) ZELK_DamageData::RestoreSnapshot(slots[s].car.get(), &*now, true);
     }
-    director.WorldState().HideVanishedParts(capture, frame);
 }
 
 // For clips. The damage alone: no debris, no sparks, no sound.
