@@ -271,8 +271,9 @@ TEST(MinibusRoute, RetryBreaksOffABoardingAndNobodyBoardsBesideTheBay) {
     DriveBus(player, {{0.5f, 0, -45}}, true);
     player.Hold({.handbrake = true}, 3);
     EXPECT_TRUE(player.Reads("NEXT STOP  Market")) << player.Screen();
+    player.Hold({.throttle = true}, 1);
     EXPECT_FALSE(player.Reads("Back up with S")) << player.Screen();
-    player.Hold({.throttle = true}, 8);
+    player.Hold({.throttle = true}, 7);
     EXPECT_TRUE(player.Reads("Back up with S")) << player.Screen();
 }
 

@@ -156,9 +156,8 @@ void Build(SceneObject& scene) {
     AddHud(stage, match);
     stage.RaiseCamera(8.5f, 2.8f, 13);  // to see who comes from the side
     scene.FindBelow<ZELK_Camera>(Inactive::Include)->TPSAutoReverse = false;
-    stage.marshal.patience = 3;
-    stage.marshal.advice = {"Only speed hurts: hold S, then ram.", "Only speed hurts: hold LT, then ram.",
-                            "Only speed hurts: back off, then ram."};
+    stage.marshal.stuck = {
+        3, {"Only speed hurts: hold S, then ram.", "Only speed hurts: hold LT, then ram.", "Only speed hurts: back off, then ram."}};
 }
 
 }

@@ -92,8 +92,7 @@ void AddHud(ChallengeScene& stage, DriftChallenge& challenge) {
 
 // The square invites to slide at once, but points only count in a run.
 void TellWhoOnlyPractises(Marshal& marshal, DriftChallenge& challenge) {
-    marshal.patience = 5;
-    marshal.advice = {"Press Backspace to start a run.", "Press Select to start a run.", "Tap Start Run, or Retry."};
+    marshal.lost = {5, {"Press Backspace to start a run.", "Press Select to start a run.", "Tap Start Run, or Retry."}};
     marshal.isLost = [drift = Ref<DriftChallenge>(&challenge)](const ZELK_CarController&) {
         return drift && !drift->IsRunning() && !drift->Finished();
     };

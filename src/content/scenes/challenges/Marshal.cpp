@@ -1,5 +1,7 @@
 #include "content/scenes/challenges/Marshal.h"
 
+#include <utility>
+
 #include "engine/core/Time.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -13,15 +15,17 @@ void content::Marshal::OnFrame() {
     const ZELK_CarController* const car = ZELK_SceneManager::Instance().activePlayerVehicle.get();
     if (!car || ZELK::IsReplayActive()) return;
 
-    const bool getsOn = glm::distance(car->Host().Position(), place) > kAway && !(isLost && isLost(*car));
-    if (getsOn || !car->canControl) {
+    const bool strays = isLost && isLost(*car), changed = std::exchange(strayed, strays) != strays;
+    const bool getsOn = !strays && glm::distance(car->Host().Position(), place) > kAway;
+    if (changed || getsOn || !car->canControl) {
         place = car->Host().Position();
         seconds = 0;
         return;
     }
-    const bool tries = std::max(car->throttleInput_P, car->brakeInput_P) > 0.1f;
-    if (seconds > 0 || tries) seconds += Time::Delta();
-    if (seconds < patience || !tries) return;
-    ZELK_Events::Event_OnZELKUIInformer(std::string(advice.ForDeviceAtHand()));
-    seconds = patience - kEvery;
+    if (std::max(car->throttleInput_P, car->brakeInput_P) < 0.1f) return;
+    seconds += Time::Delta();
+    const Hint& hint = strays ? lost : stuck;
+    if (seconds < hint.patience) return;
+    ZELK_Events::Event_OnZELKUIInformer(std::string(hint.words.ForDeviceAtHand()));
+    seconds = hint.patience - kEvery;
 }

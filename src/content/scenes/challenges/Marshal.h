@@ -13,15 +13,20 @@ namespace content {
 // Watches the player, and says what helps once he presses his pedals in vain.
 class Marshal : public engine::Component {
 public:
-    float patience = 10;  // s
-    Advice advice{"Stuck? Press Backspace to retry.", "Stuck? Press Select to retry.", "Stuck? Tap Retry."};
+    struct Hint {
+        float patience;  // s
+        Advice words;
+    };
+    Hint stuck{10, {"Stuck? Press Backspace to retry.", "Stuck? Press Select to retry.", "Stuck? Tap Retry."}};
+    Hint lost = stuck;
     std::function<bool(const ZELK_CarController& car)> isLost;  // though he still moves; optional
 
     void OnFrame() override;
 
 private:
     engine::Vector3 place;  // that he does not get away from
-    float seconds = 0;      // since he first tried to
+    float seconds = 0;      // that he tried to
+    bool strayed = false;
 };
 
 }

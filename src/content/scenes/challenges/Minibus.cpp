@@ -97,10 +97,9 @@ void Tame(ZELK_CarController& bus) {
 
 // The arrows lead on past a bay, but the HUD still names its stop.
 void TellWhoPassedABay(Marshal& marshal, MinibusRouteChallenge& route) {
-    marshal.patience = 3;
-    marshal.advice = {"Back up with S, or press Retry.", "Back up with LT, or press Retry.", "Back up with the brake, or tap Retry."};
+    marshal.lost = {3, {"Back up with S, or press Retry.", "Back up with LT, or press Retry.", "Back up with the brake, or tap Retry."}};
     marshal.isLost = [line = Ref<MinibusRouteChallenge>(&route)](const ZELK_CarController& bus) {
-        constexpr float kPassed = 8, kBeside = 10;  // m
+        constexpr float kPassed = 4, kBeside = 10;  // m
         const MinibusRouteStop* const stop = line ? line->CurrentStop() : nullptr;
         if (!stop) return false;
         const Vector3 place = stop->Host().PointToLocal(bus.Host().Position());
