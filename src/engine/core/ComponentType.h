@@ -2,8 +2,8 @@
 #pragma once
 
 #include <concepts>
+#include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <type_traits>
 #include <typeinfo>
 
@@ -68,8 +68,6 @@ struct ComponentType {
     std::uint32_t number;  // 0, 1, 2 ... of the classes in use
 
     Component* (*make)();
-    void* (*reserve)();             // memory for a copy
-    void (*release)(void* memory);  // of a copy that was not made
     void (*copy)(void* memory, const Component& source);
 
     static std::uint32_t NextNumber();
@@ -79,6 +77,7 @@ struct ComponentType {
 template <class T>
 const ComponentType& ComponentTypeOf() {
     static_assert(std::derived_from<T, Component>);
+    static_assert(alignof(T) <= alignof(std::max_align_t), "the pool aligns no further");
     static_assert(std::is_copy_constructible_v<T>, "a member cannot be copied: wrap it in Transient");
     static const ComponentType type{
         .info = typeid(T),
@@ -87,9 +86,7 @@ const ComponentType& ComponentTypeOf() {
         .hooks = OverriddenHooks<T>(),
         .number = ComponentType::NextNumber(),
         .make = []() -> Component* { return new T; },
-        .reserve = []() -> void* { return std::allocator<T>{}.allocate(1); },
-        .release = [](void* memory) { std::allocator<T>{}.deallocate(static_cast<T*>(memory), 1); },
-        .copy = [](void* memory, const Component& source) { new (memory) T(static_cast<const T&>(source)); },
+        .copy = [](void* memory, const Component& source) { ::new (memory) T(static_cast<const T&>(source)); },
     };
     return type;
 }

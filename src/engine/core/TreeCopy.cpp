@@ -29,7 +29,7 @@ void TreeCopy::Abandon() {
         if (!entry.memory) continue;
         Identity reserved = entry.identity;
         reserved.End();
-        static_cast<const Component*>(entry.source)->type->release(entry.memory);
+        Object::operator delete(entry.memory, static_cast<const Component*>(entry.source)->type->size);
     }
     Finish();
     delete root;
@@ -51,7 +51,7 @@ SceneObject& TreeCopy::CopyObjects(const SceneObject& source, SceneObject* paren
     copy.components.reserve(source.components.size());
     for (const SceneObject::Attached& attached : source.components) {
         const Component& component = *attached.component;
-        void* const memory = component.type->reserve();
+        void* const memory = Object::operator new(component.type->size);
         Enter(component, Identity::Take(),
               static_cast<std::byte*>(memory) - static_cast<const std::byte*>(dynamic_cast<const void*>(&component)));
         entries.back().memory = memory;
