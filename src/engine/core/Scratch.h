@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cassert>
 #include <cstddef>
 #include <span>
 #include <vector>
@@ -16,11 +17,15 @@ public:
     Scratch(const Scratch&) = delete;
 
     void Add(const T& item) {
+        assert(first + count == memory.size());  // no later list is open
         memory.push_back(item);
         ++count;
     }
     std::size_t Size() const { return count; }
-    T operator[](std::size_t index) const { return memory[first + index]; }
+    T operator[](std::size_t index) const {
+        assert(index < count);
+        return memory[first + index];
+    }
     std::span<T> Items() { return {memory.data() + first, count}; }  // until the next call that may need a list
 
 private:
