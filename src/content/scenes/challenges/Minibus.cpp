@@ -100,8 +100,9 @@ void TellWhoPassedABay(Marshal& marshal, MinibusRouteChallenge& route) {
     marshal.lost = {3, {"Back up with S, or press Retry.", "Back up with LT, or press Retry.", "Back up with the brake, or tap Retry."}};
     marshal.isLost = [line = Ref<MinibusRouteChallenge>(&route)](const ZELK_CarController& bus) {
         constexpr float kPassed = 4, kBeside = 10;  // m
+        constexpr float kBacksUp = -2;              // km/h
         const MinibusRouteStop* const stop = line ? line->CurrentStop() : nullptr;
-        if (!stop) return false;
+        if (!stop || bus.speed < kBacksUp) return false;
         const Vector3 place = stop->Host().PointToLocal(bus.Host().Position());
         return place.z > kPassed && std::abs(place.x) < kBeside;
     };
