@@ -21,6 +21,8 @@ constexpr Color kPaints[]{Course::kRed, Course::kBlue, Course::kGreen, Course::k
 
 constexpr float kStorey = 3.1f, kFirstWindow = 2;  // m
 constexpr float kBays[]{-0.3f, 0, 0.3f};           // of a wall's width
+constexpr float kAwning = 3.15f;                   // m above the pavement
+constexpr Vector2 kAwningSize{0.3f, 1};            // m
 
 void AddWindows(const Facade& wall, float from, float to, std::minstd_rand& chance) {
     for (float y = from; y < to - 1; y += kStorey)
@@ -33,7 +35,7 @@ void AddGroundFloor(const Facade& front, bool shop, Color trim) {
         front.Patch({side * (0.25f * front.width + 0.35f), 0.45f}, {front.width / 2 - 0.7f, 0.9f}, kPlinth);
         front.Window({side * kBays[2] * front.width, kFirstWindow}, {shop ? 2.4f : 1.1f, 1.6f}, shop);
     }
-    if (shop) front.Ledge({0, 3.15f}, {0.9f * front.width, 0.3f, 1}, trim);  // an awning
+    if (shop) front.Ledge({0, kAwning}, {0.9f * front.width, kAwningSize}, trim);
     else front.Patch({0, 3.5f}, {front.width, 0.2f}, Course::kWhite);
 }
 
@@ -66,6 +68,8 @@ void content::town::AddTerrace(Course& course, float length, int seed) {
         if (i == 0 || i == count - 1) AddWindows(house.Wall(i ? Building::kRight : Building::kLeft), kFirstWindow, house.size.y, chance);
     }
     course.Solid({0, kSolid / 2, kHouseDepth / 2}, {length - 0.1f, kSolid, kHouseDepth - 0.1f});
+    // The awnings, and the air above them, from where the chase camera would see nothing else.
+    course.Solid({0, (kAwning + kSolid) / 2, -kAwningSize.y / 2}, {length, kSolid - kAwning, kAwningSize.y});
 }
 
 void content::town::AddWarehouse(Course& course, float length, std::string_view name, Color middleDoor) {
