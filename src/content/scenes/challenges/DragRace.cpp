@@ -72,9 +72,10 @@ void AddSigns(Course& course) {
                 .Board(std::to_string(metres), Course::kWhite, 1);
 
     course.At({0, 0, kFinishPaint + 2}).Chequer({kStrip.x, 4}).Gate(2 * kVerge, 6, "Finish", Course::kGreen);
-    for (int i = 0; i < 26; ++i)
+    constexpr int kSquares = 26;  // of a metre, over the whole gate
+    for (int i = 0; i < kSquares; ++i)
         for (int row = 0; row < 2; ++row)
-            course.batch.Box({static_cast<float>(i) - 12.5f, 7.7f + static_cast<float>(row), 0}, {1, 1, 0.2f},
+            course.batch.Box({static_cast<float>(i) - (kSquares - 1) / 2.0f, 7.7f + static_cast<float>(row), 0}, {1, 1, 0.2f},
                              (i + row) % 2 ? Course::kBlack : Course::kWhite);
 
     for (const float metres : {110.0f, 230.0f}) course.At({0, 0, kFinishPaint + metres}).Gate(2 * kVerge, 6, "Brake", Course::kYellow);
