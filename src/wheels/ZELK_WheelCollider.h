@@ -12,7 +12,6 @@
 #include "engine/core/Ref.h"
 #include "engine/math/Vector.h"
 #include "vehicle/base/ZELK_Component.h"
-#include "vehicle/settings/ZELK_GroundMaterials.h"
 #include "wheels/ZELK_WheelAlignment.h"
 #include "wheels/ZELK_WheelData.h"
 #include "wheels/ZELK_WheelSettings.h"
@@ -23,7 +22,9 @@ class Collider;
 }
 
 class ZELK_Axle;
+class ZELK_GroundMaterials;
 class ZELK_TireDeformation;
+struct ZELK_GroundMaterialFrictions;
 struct ZELK_LegacyWheelData;
 
 // What the solver made of a wheel in its last step.
@@ -289,11 +290,11 @@ private:
 
     void TakeLayer();
     bool OverTorque(ZELK_CarController& car) const;
-    const ZELK_GroundMaterials::GroundMaterialFrictions* Ground() const;  // none: no surface data
+    const ZELK_GroundMaterialFrictions* Ground() const;  // none: no surface data
     int FindPaintedGround(engine::Collider& ground) const;
     void ModifyFriction();
     float BodySpeed();  // m/s
-    float DynamicSkidPitch(const ZELK_GroundMaterials::GroundMaterialFrictions& ground, float excess);
+    float DynamicSkidPitch(const ZELK_GroundMaterialFrictions& ground, float excess);
     void SilenceSkid();
     engine::Routine CreateSkidSound();
 

@@ -32,7 +32,7 @@ constexpr float kSkidPitchMin = 0.7f;
 
 }
 
-const ZELK_GroundMaterials::GroundMaterialFrictions* ZELK_WheelCollider::Ground() const {
+const ZELK_GroundMaterialFrictions* ZELK_WheelCollider::Ground() const {
     if (!groundMaterials || groundIndex < 0 || groundIndex >= static_cast<int>(groundMaterials->frictions.size())) return nullptr;
     return &groundMaterials->frictions[groundIndex];
 }
@@ -57,7 +57,7 @@ void ZELK_WheelCollider::FindGroundMaterial() {
         return;
     }
     const auto& frictions = groundMaterials->frictions;
-    const auto match = std::ranges::find(frictions, ground->material, &ZELK_GroundMaterials::GroundMaterialFrictions::groundMaterial);
+    const auto match = std::ranges::find(frictions, ground->material, &ZELK_GroundMaterialFrictions::groundMaterial);
     groundIndex = match != frictions.end() ? static_cast<int>(match - frictions.begin()) : FindPaintedGround(*ground);
 }
 
@@ -185,7 +185,7 @@ void ZELK_WheelCollider::PlaySkid() {
 }
 
 // A tyre that loses grip squeals higher for a moment, one that finds it again lower.
-float ZELK_WheelCollider::DynamicSkidPitch(const ZELK_GroundMaterials::GroundMaterialFrictions& ground, float excess) {
+float ZELK_WheelCollider::DynamicSkidPitch(const ZELK_GroundMaterialFrictions& ground, float excess) {
     const float low = Clamp(std::min(ground.minimumSkidPitch, ground.maximumSkidPitch), 0.1f, 3);
     const float high = Clamp(std::max(ground.minimumSkidPitch, ground.maximumSkidPitch), 0.1f, 3);
     const float slip = std::min(excess, 2.0f), most = Clamp(ground.maximumSkidPitchChange, 0, 0.5f);

@@ -8,6 +8,7 @@
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
 #include "tests/support/TestWorld.h"
+#include "vehicle/settings/ZELK_GroundMaterials.h"
 #include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;

@@ -18,6 +18,7 @@
 #include "engine/render/SkinVisual.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/settings/ZELK_GroundMaterials.h"
 #include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
