@@ -70,7 +70,7 @@ void ZELK_Gearbox::AutomaticShifts() {
 }
 
 bool ZELK_Gearbox::WantsShiftUp() {
-    if (IsInReverseGear()) return false;
+    if (currentGearState.gearState != GearState::InForwardGear) return false;  // also who rolls in neutral stays there
     ZELK_CarController& car = *CarController();
     const ZELK_Engine* const engine = car.Engine();
     const float reachable = engine ? 0.95f * engine->maxEngineRPM : shiftUpRPM;  // the limiter holds the engine near its red line

@@ -312,11 +312,16 @@ TEST(Gearbox, KnowsTheSpeedOfEachGear) {
 TEST(Gearbox, ShiftsUpWhenEngineWheelsAndCarAreFast) {
     const struct {
         float rpm, wheelsKmh, kmh;
-        bool shifts;
-    } cases[] = {{5600, 55, 55, true}, {5400, 55, 55, false}, {5600, 54, 55, false}, {5600, 55, 54, false}};
-    for (const auto& [rpm, wheelsKmh, kmh, shifts] : cases) {
+        bool neutral, shifts;
+    } cases[] = {{5600, 55, 55, false, true},
+                 {5400, 55, 55, false, false},
+                 {5600, 54, 55, false, false},
+                 {5600, 55, 54, false, false},
+                 {5600, 55, 55, true, false}};
+    for (const auto& [rpm, wheelsKmh, kmh, neutral, shifts] : cases) {
         Bench bench;
         ZELK_Gearbox& gearbox = bench.Gearbox();
+        if (neutral) gearbox.ShiftToN();
         gearbox.currentGear = 1;
         gearbox.lastTimeShifted = 0;
         bench.car.maximumSpeed = 200;
@@ -324,7 +329,7 @@ TEST(Gearbox, ShiftsUpWhenEngineWheelsAndCarAreFast) {
         bench.car.wheelRPM2Speed = wheelsKmh;
         bench.car.speed = kmh;
         gearbox.OnPhysicsStep();
-        EXPECT_EQ(gearbox.shiftingNow, shifts) << rpm << " " << wheelsKmh << " " << kmh;
+        EXPECT_EQ(gearbox.shiftingNow, shifts) << rpm << " " << wheelsKmh << " " << kmh << " " << neutral;
     }
 }
 
