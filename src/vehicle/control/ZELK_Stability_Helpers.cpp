@@ -37,13 +37,17 @@ float ZELK_Stability::GetWheelForceFactor() {
 
 // Holds the car against sideways sliding at each wheel, and pulls it the way it steers.
 void ZELK_Stability::SteeringHelper() {
+    constexpr float kLoadFollows = 5.5f, kLoadLostInAir = 12;  // 1/s
+    constexpr float kLeastLoad = 0.1f, kLeastForce = 0.1f;     // share of the weight on the wheels, and N, below which it rests
+    constexpr float kYawDamping = 0.1f;                        // share of the yaw rate taken in a usual step, at full strength
+
     engine::RigidBody* body = Body();
     if (!body) return;
     const float dt = Time::Delta();
 
-    wheelForceFactor = Mix(wheelForceFactor, GetWheelForceFactor(), 5.5f * dt);
-    if (!CarController()->IsGrounded()) wheelForceFactor = std::max(0.0f, wheelForceFactor - 12 * dt);
-    if (wheelForceFactor < 0.1f) return;
+    wheelForceFactor = Mix(wheelForceFactor, GetWheelForceFactor(), kLoadFollows * dt);
+    if (!CarController()->IsGrounded()) wheelForceFactor = std::max(0.0f, wheelForceFactor - kLoadLostInAir * dt);
+    if (wheelForceFactor < kLeastLoad) return;
 
     int axles = 0, groundedWheels = 0;
     float totalForce = 0;
@@ -54,7 +58,7 @@ void ZELK_Stability::SteeringHelper() {
             totalForce += ForceOf(wheel);
         });
     });
-    if (totalForce < 0.1f) return;
+    if (totalForce < kLeastForce) return;
 
     const float scale = HelperScale(groundedWheels, 2 * axles);
     helperForces.resize(2 * axles);
@@ -66,31 +70,40 @@ void ZELK_Stability::SteeringHelper() {
 
     Vector3 turning = body->AngularVelocity();
     const float damping = Clamp01(currentStabilityFactor * scale * wheelForceFactor * 0.5f);
-    const float kept = 1 - 0.1f * currentStabilityFactor * scale * steerHelperStrength * wheelForceFactor * damping;  // in a usual step
+    const float kept = 1 - kYawDamping * currentStabilityFactor * scale * steerHelperStrength * wheelForceFactor * damping;
     turning.y *= std::pow(std::max(kept, 0.0f), dt / kUsualStep);
     body->SetAngularVelocity(turning);
 }
 
 // 0..1, more with speed and with wheels on the ground; changes slowly, so that a bump is not felt.
 float ZELK_Stability::HelperScale(int groundedWheels, int wheels) {
+    constexpr float kLostInAir = 0.6f;                // at high speed with a wheel off the ground
+    constexpr float kSteadyRate = 12, kBumpRate = 4;  // 1/s, slower while wheels leave or meet the ground
+    constexpr float kLargestChange = 0.15f;           // in a step
+
     const float speed = CarController()->absoluteSpeed();
     float strength = Mix(minSpeedHelperStrength, maxSpeedHelperStrength, Fraction(0, fullHelperSpeed, speed));
     if (speed > highSpeedThreshold && groundedWheels < wheels)
-        strength *= 1 - 0.6f * Clamp01((speed - highSpeedThreshold) / highSpeedSafetyRange);
+        strength *= 1 - kLostInAir * Clamp01((speed - highSpeedThreshold) / highSpeedSafetyRange);
 
     const float target = std::pow(static_cast<float>(groundedWheels) / static_cast<float>(wheels), 1.5f) * strength;
-    const float rate = groundedWheels == previousGroundedWheelCount ? 12.0f : 4.0f;
+    const float rate = groundedWheels == previousGroundedWheelCount ? kSteadyRate : kBumpRate;
     previousGroundedWheelCount = groundedWheels;
-    previousGroundedScaling += engine::Clamp((target - previousGroundedScaling) * Clamp01(rate * Time::Delta()), -0.15f, 0.15f);
+    previousGroundedScaling +=
+        engine::Clamp((target - previousGroundedScaling) * Clamp01(rate * Time::Delta()), -kLargestChange, kLargestChange);
     return previousGroundedScaling;
 }
 
 void ZELK_Stability::HelpWheel(ZELK_WheelCollider& wheel, HelperForces& forces, float totalForce, float scale) {
+    constexpr float kTouching = 5, kTouchingAtSpeed = 10;        // N on a wheel that counts, and so many more at 100 km/h
+    constexpr float kLateralAtRest = 2.5f, kLateralLost = 0.7f;  // N s/m against sliding, and how much less at full speed
+    constexpr float kSteerPull = 1.5f;                           // m/s2 at full steering
+
     ZELK_CarController& car = *CarController();
     engine::RigidBody& body = *car.Rigid();
     const float speed = car.absoluteSpeed();
     const float force = ForceOf(wheel);
-    if (force < 5 + 10 * Clamp01(speed / 100)) return;
+    if (force < kTouching + kTouchingAtSpeed * Clamp01(speed / 100)) return;
 
     const float load = Clamp01(force / (WeightOf(body) * 0.25f));
     const float strength = currentStabilityFactor * load * (force / totalForce) * steerHelperStrength * scale;
@@ -98,13 +111,14 @@ void ZELK_Stability::HelpWheel(ZELK_WheelCollider& wheel, HelperForces& forces, 
     const Vector3 right = Host().Right();
 
     const float sliding = glm::dot(body.Velocity(), right);
-    forces.lateral = engine::Mix(forces.lateral, -right * sliding * strength * (2.5f - 0.7f * Fraction(0, fullHelperSpeed, speed)), follow);
+    const float hold = kLateralAtRest - kLateralLost * Fraction(0, fullHelperSpeed, speed);
+    forces.lateral = engine::Mix(forces.lateral, -right * sliding * strength * hold, follow);
     body.AddForceAt(forces.lateral, wheel.ContactPoint());
 
     if (std::abs(car.steerAngle) > minSteerAngleForAssist) {
         const float steer = std::copysign(Clamp01(std::abs(car.steerAngle) / MaxSteerAngle()), car.steerAngle);
         const float ramp = Fraction(steerAssistMinSpeed, steerAssistMaxSpeed, speed);
-        forces.steer = engine::Mix(forces.steer, right * steer * ramp * strength * 1.5f * body.mass, follow);
+        forces.steer = engine::Mix(forces.steer, right * steer * ramp * strength * kSteerPull * body.mass, follow);
         body.AddForceAt(forces.steer, wheel.ContactPoint());
     } else {
         forces.steer = engine::Mix(forces.steer, Vector3(), 2 * follow);
@@ -113,13 +127,19 @@ void ZELK_Stability::HelpWheel(ZELK_WheelCollider& wheel, HelperForces& forces, 
 
 // What full steering gives at this speed.
 float ZELK_Stability::MaxSteerAngle() {
+    constexpr float kUsual = 40;
     const ZELK_CarController& car = *CarController();
     if (std::abs(car.steerInput_P) > 0.01f) return std::abs(car.steerAngle / car.steerInput_P);
-    return frontAxle ? frontAxle->maxSteerAngle : 40;
+    return frontAxle ? frontAxle->maxSteerAngle : kUsual;
 }
 
 // Takes grip from the front tyres while the car already turns into its corner.
 void ZELK_Stability::TractionHelper() {
+    constexpr float kReleaseRate = 8, kSoftenRate = 10, kStiffenRate = 6;  // 1/s: outside of a corner, into it and out of it
+    constexpr float kAtRest = 0.7f, kMoreForSpeed = 0.5f;                  // help by speed
+    constexpr float kStraight = 0.4f, kMoreForSteering = 0.6f;             // and by steering
+    constexpr float kMostTaken = 0.7f, kMoreTakenAtSpeed = 0.15f;          // share of the grip
+
     ZELK_CarController& car = *CarController();
     const engine::RigidBody* body = Body();
     if (!body || !frontAxle || !car.IsGrounded()) return;
@@ -129,14 +149,14 @@ void ZELK_Stability::TractionHelper() {
     const Vector3 travel = engine::ProjectOntoPlane(body->Velocity(), up);
     const float steer = frontAxle->steerAngle;
     const float side = glm::dot(glm::cross(Host().Forward(), travel), up);  // positive: it moves to its right
-    if (glm::dot(travel, travel) < 0.0001f || side * steer <= 0) return SetFrontGrip(Mix(smoothedTractionStiffness, 1, 8 * dt));
+    if (glm::dot(travel, travel) < 0.0001f || side * steer <= 0) return SetFrontGrip(Mix(smoothedTractionStiffness, 1, kReleaseRate * dt));
 
     const float speedShare = Fraction(0, fullHelperSpeed, car.absoluteSpeed());
     const float steerShare = Clamp01(std::abs(steer) / MaxSteerAngle());
-    const float help = Clamp01(currentStabilityFactor * (0.7f + 0.5f * speedShare) * (0.4f + 0.6f * steerShare) *
-                               std::abs(body->AngularVelocity().y) * tractionHelperStrength);
-    const float target = 1 - help * (0.7f + 0.15f * speedShare);
-    SetFrontGrip(Mix(smoothedTractionStiffness, target, (target < smoothedTractionStiffness ? 10 : 6) * dt));
+    const float help = Clamp01(currentStabilityFactor * (kAtRest + kMoreForSpeed * speedShare) *
+                               (kStraight + kMoreForSteering * steerShare) * std::abs(body->AngularVelocity().y) * tractionHelperStrength);
+    const float target = 1 - help * (kMostTaken + kMoreTakenAtSpeed * speedShare);
+    SetFrontGrip(Mix(smoothedTractionStiffness, target, (target < smoothedTractionStiffness ? kSoftenRate : kStiffenRate) * dt));
 }
 
 void ZELK_Stability::SetFrontGrip(float stiffness) {
@@ -147,16 +167,19 @@ void ZELK_Stability::SetFrontGrip(float stiffness) {
 
 // Damps spins, the more the faster the car is; less while the driver lets go of the steering.
 void ZELK_Stability::AngularDragHelper() {
+    constexpr float kMostDrag = 10, kInAir = 4;               // 1/s, reached that much earlier without a wheel on the ground
+    constexpr float kReturning = 0.001f, kLettingGo = 0.01f;  // 0..1, steering that the wheels still have on top of the driver's
+    constexpr float kLostReturning = 0.6f;                    // share, while he lets go
+    constexpr float kFollowRate = 2;                          // 1/s
+
     engine::RigidBody* body = Body();
     if (!body) return;
     ZELK_CarController& car = *CarController();
-    const float airborne = car.IsGrounded() ? 1.0f : 4.0f;
-    float drag = 10 * Clamp01(airborne * car.absoluteSpeed() * angularDragHelperStrength / 1000);
+    const float airborne = car.IsGrounded() ? 1 : kInAir;
+    float drag = kMostDrag * Clamp01(airborne * car.absoluteSpeed() * angularDragHelperStrength / 1000);
 
-    const float returning = (std::abs(car.steerInput_V) - std::abs(car.steerInput_P)) * 100;
-    if (returning > 1) drag *= 0.4f;
-    else if (returning > 0.05f) drag *= 1 - 0.6f * Clamp01((returning - 0.1f) / 0.9f);
-    body->angularDamping = Mix(body->angularDamping, drag * currentStabilityFactor, 2 * Time::Delta());
+    drag *= 1 - kLostReturning * Fraction(kReturning, kLettingGo, std::abs(car.steerInput_V) - std::abs(car.steerInput_P));
+    body->angularDamping = Mix(body->angularDamping, drag * currentStabilityFactor, kFollowRate * Time::Delta());
 }
 
 void ZELK_Stability::LimitDriftAngle() {

@@ -180,15 +180,6 @@ void ZELK_Engine::UpdateKnock() {
     if (simulateEngineTemperature && tooHot > 0) knockFactor = Clamp01(knockFactor + tooHot / 40);
 }
 
-float ZELK_Engine::CalculateEngineFriction() const {
-    float thickness = 1;  // of the oil
-    if (simulateEngineTemperature)
-        thickness = engineTemperature < optimalTemperature
-                        ? 1.5f - 0.5f * Fraction(ambientTemperature, optimalTemperature, engineTemperature)
-                        : Mix(1, 1.3f, Fraction(optimalTemperature + 20, 150, engineTemperature));
-    return (engineFriction + 0.3f * SpeedShare()) * thickness;
-}
-
 // The driven wheels pull the engine speed toward their own, the less the more they spin or lock.
 void ZELK_Engine::WheelFeedback() {
     const float clutch = GetEffectiveClutchInput();

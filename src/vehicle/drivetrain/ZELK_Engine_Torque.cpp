@@ -1,4 +1,4 @@
-// The engine's torque, and the final drives that follow from its top speed.
+// The engine's torque, what heat does to it, and the final drives that follow from its top speed.
 
 #include <cmath>
 #include <numbers>
@@ -26,31 +26,52 @@ using engine::Time;
 
 void ZELK_Engine::TurboCharger() {
     constexpr float kBlowOffPsi = 5, kThrottleLift = 0.1f;
+    constexpr float kFirstBoost = 1.5f, kFullBoost = 0.8f;  // times idle, and share of the red line
+    constexpr float kSpoolRate = 10;                        // psi/s, twice that at full fuel
 
     const float dt = Time::Delta();
     const float fuelBefore = lastFuelInput;
     lastFuelInput = fuelInput;
     turboBlowOut = false;
     if (!engineRunning || !turboCharged) {
-        turboChargePsi = engine::StepTo(turboChargePsi, 0, 10 * dt);
+        turboChargePsi = engine::StepTo(turboChargePsi, 0, kSpoolRate * dt);
         return;
     }
-    const float speed = Fraction(1.5f * minEngineRPM, 0.8f * maxEngineRPM, engineRPM);
+    const float speed = Fraction(kFirstBoost * minEngineRPM, kFullBoost * maxEngineRPM, engineRPM);
     const float target = std::pow(speed, 1.5f) * maxTurboChargePsi * fuelInput;
-    turboChargePsi = engine::StepTo(turboChargePsi, target, dt * (10 + 10 * Clamp01(fuelInput)));
+    turboChargePsi = engine::StepTo(turboChargePsi, target, dt * (kSpoolRate + kSpoolRate * Clamp01(fuelInput)));
     turboBlowOut = fuelBefore >= kThrottleLift && fuelInput < kThrottleLift && turboChargePsi > kBlowOffPsi;
 }
 
+constexpr float kHottest = 150;  // degrees Celsius
+
 void ZELK_Engine::EngineTemperature() {
     if (!simulateEngineTemperature) return;
-    constexpr float kIdleRise = 65, kLoadRise = 30, kHottest = 150;  // degrees Celsius: above ambient, more at full load, at most
-    constexpr float kRunningRate = 2, kStoppedRate = 5;              // degrees per second
+    constexpr float kIdleRise = 65, kLoadRise = 30;      // degrees Celsius above ambient, more at full load
+    constexpr float kRunningRate = 2, kStoppedRate = 5;  // degrees per second
     const float target = engineRunning ? ambientTemperature + kIdleRise + kLoadRise * engineLoad : ambientTemperature;
     const float rate = engineRunning ? kRunningRate : kStoppedRate;
     engineTemperature = Clamp(engine::StepTo(engineTemperature, target, rate * Time::Delta()), ambientTemperature, kHottest);
 }
 
+float ZELK_Engine::CalculateEngineFriction() const {
+    constexpr float kColdOil = 1.5f, kHotOil = 1.3f;  // times the friction
+    constexpr float kHarmless = 20;                   // degrees above the optimum
+    constexpr float kBySpeed = 0.3f;                  // more at the red line
+    float thickness = 1;                              // of the oil
+    if (simulateEngineTemperature)
+        thickness = engineTemperature < optimalTemperature
+                        ? kColdOil - (kColdOil - 1) * Fraction(ambientTemperature, optimalTemperature, engineTemperature)
+                        : Mix(1, kHotOil, Fraction(optimalTemperature + kHarmless, kHottest, engineTemperature));
+    return (engineFriction + kBySpeed * SpeedShare()) * thickness;
+}
+
 void ZELK_Engine::GenerateKW() {
+    constexpr float kColdTorque = 0.85f;                 // share that a cold engine gives
+    constexpr float kLostToHeat = 0.3f, kHarmless = 15;  // share that the hottest one loses; degrees above the optimum before it does
+    constexpr float kLostToKnock = 0.3f;                 // share
+    constexpr float kMostTorque = 1.8f;                  // times maximumTorqueAsNM, whatever boosts it
+
     const float stepMultiplier = multiplier;
     multiplier = 1;
     producedTorqueAsNM = 0;
@@ -58,36 +79,42 @@ void ZELK_Engine::GenerateKW() {
 
     float warmth = 1;
     if (simulateEngineTemperature)
-        warmth = engineTemperature < optimalTemperature ? Mix(0.85f, 1, Fraction(ambientTemperature, optimalTemperature, engineTemperature))
-                                                        : 1 - 0.3f * Fraction(optimalTemperature + 15, 150, engineTemperature);
+        warmth = engineTemperature < optimalTemperature
+                     ? Mix(kColdTorque, 1, Fraction(ambientTemperature, optimalTemperature, engineTemperature))
+                     : 1 - kLostToHeat * Fraction(optimalTemperature + kHarmless, kHottest, engineTemperature);
     const bool inValveRange = enableVVT && engineRPM >= vvtOptimalRange.x && engineRPM <= vvtOptimalRange.y;
     const float valves = inValveRange ? vvtTorqueMultiplier : 1;
     const bool boosted = turboCharged && turboChargePsi > 0 && maxTurboChargePsi > 0;
     const float boost = boosted ? 1 + turboChargePsi / maxTurboChargePsi * (turboChargerCoEfficient - 1) : 1;
 
-    const float health = Clamp01(damageTorqueMultiplier) * (1 - 0.3f * knockFactor);
+    const float health = Clamp01(damageTorqueMultiplier) * (1 - kLostToKnock * knockFactor);
     const float torque = NMCurve.At(engineRPM) * maximumTorqueAsNM * fuelInput * warmth * valves * boost * health *
                          GetNegativeFeedbackTorqueScale() * stepMultiplier;
-    const float most = 1.8f * maximumTorqueAsNM;
+    const float most = kMostTorque * maximumTorqueAsNM;
     producedTorqueAsNM = Clamp(torque, -most, most);
 }
 
 // Less torque while the wheels turn against the gear, or much slower than the engine.
 float ZELK_Engine::GetNegativeFeedbackTorqueScale() {
+    constexpr float kBackwards = -50, kNoTorqueAt = 500;         // rpm of wheels that turn against the gear
+    constexpr float kTurning = 100;                              // rpm
+    constexpr float kTooFast = 1.2f, kLost = 0.5f, kGap = 2000;  // times the wheels' speed; share lost once it is so many rpm above it
+
     ZELK_CarController& car = *CarController();
     const float wheels = car.GetAverageDrivenWheelRPMSigned();
     if (EngagedRatio() == 0 || wheels == 0) return 1;
 
     float scale = 1;
-    if (wheels * static_cast<float>(car.direction) < -50) scale = 1 - std::min(1.0f, std::abs(wheels) / 500);
+    if (wheels * static_cast<float>(car.direction) < kBackwards) scale = 1 - std::min(1.0f, std::abs(wheels) / kNoTorqueAt);
     const float equivalent = WheelDrivenRPM();
-    if (equivalent > 100 && engineRPM > 1.2f * equivalent) scale *= 1 - 0.5f * Clamp01((engineRPM - equivalent) / 2000);
+    if (equivalent > kTurning && engineRPM > kTooFast * equivalent) scale *= 1 - kLost * Clamp01((engineRPM - equivalent) / kGap);
     return Clamp01(scale);
 }
 
 float ZELK_Engine::BrakingShare() {
+    constexpr float kOpenClutch = 0.9f;
     const float clutch = GetEffectiveClutchInput();
-    if (!engineBraking || !engineRunning || clutch >= 0.9f) return 0;
+    if (!engineBraking || !engineRunning || clutch >= kOpenClutch) return 0;
     const float throttle = CarController()->throttleInput_P;
     const float lift = engineBrakingThrottleCutoff > 0 ? 1 - throttle / engineBrakingThrottleCutoff : throttle <= 0 ? 1 : 0;
     const float lowest = engineBrakingMinRPMFactor * maxEngineRPM;
@@ -97,13 +124,14 @@ float ZELK_Engine::BrakingShare() {
 
 // Engine braking: the wheels turn an engine that gets no fuel.
 void ZELK_Engine::NegativeFeedback() {
+    constexpr float kMostOverrevving = 1.8f;  // times the red line
     ZELK_CarController& car = *CarController();
     const float ratio = EngagedRatio();
     if (!car.Clutch() || ratio == 0) return;
 
     float torque = BrakingShare() * engineBrakingCoefficient * maximumTorqueAsNM;
     if (maxEngineRPM > 0 && overRevEngineBrakingMultiplier > 1)
-        torque *= Mix(1, overRevEngineBrakingMultiplier, Fraction(maxEngineRPM, 1.8f * maxEngineRPM, WheelDrivenRPM()));
+        torque *= Mix(1, overRevEngineBrakingMultiplier, Fraction(maxEngineRPM, kMostOverrevving * maxEngineRPM, WheelDrivenRPM()));
     if (torque <= 0) return;
 
     const std::vector<Ref<ZELK_Axle>>& axles = car.PoweredAxles();
