@@ -174,6 +174,11 @@ TEST(DrivingAids, NothingOfTheDriftPresetStaysOnTheWheels) {
     ZELK_SceneManager::Instance().SetBehavior(0);
     world.Run(5);
     EXPECT_EQ(rear.driftForwardStiffnessMultiplier, 1);
+
+    driver.car.ineffectiveBehavior = true;  // nor does any reach them
+    ZELK_SceneManager::Instance().SetBehavior(1);
+    world.Run(5);
+    EXPECT_EQ(rear.driftForwardStiffnessMultiplier, 1);
 }
 
 // A player who changes the lane of a saloon with two keys, each held for a moment.

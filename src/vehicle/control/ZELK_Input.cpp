@@ -167,8 +167,7 @@ float ZELK_Input::LimitSteerToGrip(float steer) {
     const ZELK_Axle *front = car.FrontAxle(), *rear = car.RearAxle();
     if (!front || !rear || front == rear || !front->isSteer || !front->leftWheelCollider || !front->rightWheelCollider) return steer;
     const float maxSteer = front->maxSteerAngle * std::abs(front->steerMultiplier);
-    const ZELK_Settings::BehaviorType* behavior = car.GetVehicleBehaviorType();
-    if (maxSteer <= 0 || (behavior && behavior->driftMode) || car.ActiveAI()) return steer;
+    if (maxSteer <= 0 || front->leftWheelCollider->driftMode || car.ActiveAI()) return steer;
 
     engine::Mean grip;
     for (const ZELK_WheelCollider* wheel : front->Wheels())

@@ -11,7 +11,6 @@
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/control/ZELK_Stability_Axles.h"
-#include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelSolverMath.h"
 
 using engine::Clamp01;
@@ -57,10 +56,7 @@ void ZELK_Stability::OnPhysicsStep() {
     else SetFrontGrip(engine::StepTo(smoothedTractionStiffness, 1, 4 * engine::Time::Delta()));
     if (angularDragHelper) AngularDragHelper();
     if (driftAngleLimiter) LimitDriftAngle();
-
-    const ZELK_Settings::BehaviorType* behavior = car->GetVehicleBehaviorType();
-    if (behavior && behavior->driftMode) DriftMode();
-    else ResetDriftFriction();
+    DriftMode();
 }
 
 // Whoever pulls the handbrake wants to slide.

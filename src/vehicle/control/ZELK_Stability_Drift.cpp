@@ -35,11 +35,11 @@ void ZELK_Stability::DriftMode() {
     LoosenTyres();
 }
 
-// False without a rear wheel on the ground.
+// False without a rear wheel on the ground, and for a vehicle that shall not drift: the last preset that reached it told its wheels.
 bool ZELK_Stability::MeasureDrift(Drift& drift) {
     if (!rearAxle || !CarController()->Rigid()) return false;
     EachWheel(*rearAxle, [&](ZELK_WheelCollider& wheel, bool) {
-        if (wheel.SuspensionForceN() <= 10) return;
+        if (!wheel.driftMode || wheel.SuspensionForceN() <= 10) return;
         drift.loadedShare += 0.5f;
         drift.forwardSlip += wheel.ForwardSlip() / 2;
         drift.sidewaysSlip += wheel.SidewaysSlip() / 2;
