@@ -30,7 +30,8 @@ void ZELK_Input::OnFrame() {
     if (!CarController()) return;
     ReleaseOfDestroyedOwner();
     ForgetInputsWhenControlChanges();
-    if (!overridePlayerInputs) PlayerInputs();
+    if (overridePlayerInputs) wasPlayerInputs = true;
+    else PlayerInputs();
 
     ApplyDeadzones();
     UpdateBurnout();
@@ -42,11 +43,13 @@ void ZELK_Input::OnFrame() {
 
 void ZELK_Input::ForgetInputsWhenControlChanges() {
     const ZELK_CarController& car = *CarController();
-    if (car.canControl != oldCanControl || car.externalControl != oldExternalControl) (replayLocked ? shadowInputs : inputs) = {};
+    const bool changes = car.canControl != oldCanControl || car.externalControl != oldExternalControl;
+    if (changes && !controlled) (replayLocked ? shadowInputs : inputs) = {};
     oldCanControl = car.canControl;
     oldExternalControl = car.externalControl;
 }
 
+// Whoever lets the car go, player or script, leaves no pedal pressed.
 void ZELK_Input::PlayerInputs() {
     const bool isPlayers = CarController()->IsControllableByPlayer();
     if (isPlayers) inputs = ZELK_InputManager::Instance().inputs;
@@ -214,7 +217,7 @@ void ZELK_Input::SetCruiseControl(bool state, float targetSpeed) {
 void ZELK_Input::ResetInputs() {
     BurnoutAxle = nullptr;
     burnoutActive = false;
-    WriteInputs({});
+    if (!controlled) WriteInputs({});  // an owner goes on with his record
     throttleInput = steerInput = brakeInput = handbrakeInput = clutchInput = nosInput = 0;
 }
 

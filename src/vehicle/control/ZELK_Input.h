@@ -89,7 +89,7 @@ public:
     void ResetInputs();
     void SetUpForAuthoring();  // the steering curve of the settings
 
-    // Control by others than the player. They hand their record in anew in each frame: an applied preset takes it away.
+    // Control by others than the player. Without a handle, the record is handed in anew in each frame: a preset takes it away.
     void OverrideInputs(engine::Shared<ZELK_Inputs> overridedInputs);  // takes it from any owner, with a warning
     void DisableOverrideInputs();
     ControlHandle AcquireControl(engine::Object* owner, bool bypassInputProcessing = true);
@@ -172,7 +172,7 @@ private:
     void NoteDeferredWrite();
 
     bool oldCanControl = false, oldExternalControl = false;  // the car's flags in the last frame
-    bool wasPlayerInputs = false;
+    bool wasPlayerInputs = false;                            // or a script's, in the last frame
 
     engine::Ref<engine::Object> controlOwner;
     std::string controlOwnerName;  // for the log

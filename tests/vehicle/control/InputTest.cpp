@@ -4,6 +4,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
@@ -117,6 +118,31 @@ TEST(VehicleControl, OnlyTheLatestOwnerDrives) {
     EXPECT_FALSE(test.input->IsControlled());
     EXPECT_FALSE(test.input->overridePlayerInputs);
     EXPECT_FALSE(test.input->overrideExternalInputs);
+}
+
+TEST(VehicleControl, AnOwnersRecordOutlastsPresetsAndLocks) {
+    FloatingCar test;
+    test.record->throttleInput = 1;
+    test.input->AcquireControl(test.input).Set(test.record);
+    test.input->ResetInputs();  // as a preset does
+    test.Drive(0);
+    EXPECT_EQ(test.input->throttleInput, 1);
+    for (const bool state : {false, true}) {
+        test.car->SetCanControl(state);
+        test.Drive(0);
+    }
+    EXPECT_EQ(test.input->throttleInput, 1);
+}
+
+TEST(VehicleControl, WhoLetsGoLeavesNoPedalPressed) {
+    FloatingCar test;
+    ZELK_SceneManager::Instance().RegisterPlayer(&World::Create("Player's").Add<ZELK_CarController>());
+    test.record->throttleInput = 1;
+    test.Drive(0);
+    EXPECT_EQ(test.input->throttleInput, 1);
+    test.input->DisableOverrideInputs();
+    test.Drive(0);
+    EXPECT_EQ(test.input->throttleInput, 0);
 }
 
 TEST(VehicleControl, IsTakenBackFromAnOwnerThatWasDestroyed) {
