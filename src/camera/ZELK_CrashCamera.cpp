@@ -30,10 +30,16 @@ engine::AudioMixer* Mixer() {
 
 }
 
-void ZELK_CrashCamera::OnEnable() { ZELK_Events::OnZELKCollision.Add(*this, &ZELK_CrashCamera::ZELK_Events_OnZELKCollision); }
+void ZELK_CrashCamera::OnEnable() {
+    ZELK_Events::OnZELKCollision.Add(*this, &ZELK_CrashCamera::ZELK_Events_OnZELKCollision);
+    ZELK_Events::OnZELKDestroyed.Add(*this, &ZELK_CrashCamera::ZELK_Events_OnZELKDestroyed);
+    ZELK_Events::OnZELKAIDestroyed.Add(*this, &ZELK_CrashCamera::ZELK_Events_OnZELKDestroyed);
+}
 
 void ZELK_CrashCamera::OnDisable() {
     ZELK_Events::OnZELKCollision.Remove(*this, &ZELK_CrashCamera::ZELK_Events_OnZELKCollision);
+    ZELK_Events::OnZELKDestroyed.Remove(*this, &ZELK_CrashCamera::ZELK_Events_OnZELKDestroyed);
+    ZELK_Events::OnZELKAIDestroyed.Remove(*this, &ZELK_CrashCamera::ZELK_Events_OnZELKDestroyed);
     EndSequenceImmediate();
 }
 
@@ -53,7 +59,18 @@ void ZELK_CrashCamera::OnLateFrame() {
 void ZELK_CrashCamera::ZELK_Events_OnZELKCollision(ZELK_CarController& zelk, const engine::Collision& collision) {
     if (!autoTrigger || collision.contacts.empty()) return;
     const engine::Contact& contact = collision.contacts.front();
-    EvaluateImpact(&zelk, glm::length(collision.impulse), contact.point, contact.normal);
+    // The point lies where the other's surface was. One that came on in this step would hide it from all sides.
+    constexpr float kProud = 0.02f;  // m
+    const float cameOn = collision.body ? glm::dot(collision.body->VelocityAt(contact.point), contact.normal) * Time::Delta() : 0;
+    const Vector3 seen = contact.point + contact.normal * (std::max(cameOn, 0.0f) + kProud);
+    EvaluateImpact(&zelk, glm::length(collision.impulse), seen, contact.normal);
+}
+
+// While listeners can still be told whose shot it was
+void ZELK_CrashCamera::ZELK_Events_OnZELKDestroyed(ZELK_CarController& zelk) {
+    if (subject != &zelk) return;
+    lastExitReason = "preempted";
+    EndSequence();
 }
 
 bool ZELK_CrashCamera::EvaluateImpact(ZELK_CarController* zelk, float impulseMagnitude, Vector3 worldPoint, Vector3 worldNormal) {

@@ -63,6 +63,7 @@ private:
     using Held = std::array<bool, kControls>;
 
     void ZELK_Events_OnZELKCollision(ZELK_CarController& zelk, const engine::Collision& collision);
+    void ZELK_Events_OnZELKDestroyed(ZELK_CarController& zelk);
 
     bool IsInTheOpen(engine::Vector3 place);
     void PlaceShot(engine::Vector3 position);

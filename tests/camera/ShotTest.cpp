@@ -156,6 +156,23 @@ TEST_F(CrashShot, ComesFromARealCrashAtAnyDistance) {
     }
 }
 
+TEST_F(CrashShot, ShowsWhoIsRammedAndEndsWithHim) {
+    Time::scale = 1;
+    Time::stepLength = TestWorld::kStep;
+    auto& ram = TestWorld::AddBox(car.Host().Position() - Vector3(8, -0.6f, 0), Vector3(2)).Add<RigidBody>();
+    ram.mass = 4000;
+    ram.SetVelocity({35, 0, 0});
+    ASSERT_LT(world.RunUntil([this] { return crash.InSequence(); }, 2), 1);
+
+    static int ended;
+    ended = 0;
+    void (*const count)(ZELK_CarController&) = [](ZELK_CarController&) { ++ended; };
+    ZELK_Events::OnZELKCrashCamEnded.Add(count);
+    World::DestroyNow(&car.Host());
+    ZELK_Events::OnZELKCrashCamEnded.Remove(count);
+    EXPECT_EQ(ended, 1);
+}
+
 TEST_F(CrashShot, CutsToANewPlaceWhenItsOwnIsTaken) {
     ASSERT_TRUE(ZELK::TriggerCrashCam());
     world.Run(2);

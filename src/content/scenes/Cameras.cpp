@@ -89,8 +89,8 @@ ZELK_Camera& content::BuildPlayerCamera() {
 void content::AddCameras(SceneObject& scene) {
     World::Instantiate(*ZELK_Settings::Instance()->ZELKMainCamera, &scene);
     auto& crash = scene.AddChild("Crash Camera").Add<ZELK_CrashCamera>();
-    crash.shotDistance = 6.5f;
-    crash.crashFOV = 36;
+    crash.shotDistance = 17;  // what was hit hides it from most sides, so the vehicle must fit in from where it is seen lengthwise
+    crash.crashFOV = 30;
     scene.AddChild("Roadside Camera").Add<ZELK_FixedCamera>();
     AddCinematicCamera(scene);
 }
