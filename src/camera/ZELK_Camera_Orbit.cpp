@@ -72,16 +72,21 @@ bool ZELK_Camera::PointerOverControl(Vector2 pixel) {
 // Two seconds after the last input the view returns behind a vehicle that drives.
 void ZELK_Camera::KeepLookAround() {
     const auto changed = [](float now, float before) { return std::abs(now - before) > std::numeric_limits<float>::min(); };
+    const bool chases = cameraMode == CameraMode::TPS || cameraMode == CameraMode::TRUCKTRAILER;
 
     if (changed(orbitX, oldOrbitX)) {
         // The angle is a heading in the world, except where TPS1 adds it to that of the vehicle.
-        const bool addsToVehicle = tPSMode == TPSMode::TPS1 && TPSLockY;
-        const bool worldHeading = cameraMode == CameraMode::TRUCKTRAILER || (cameraMode == CameraMode::TPS && !addsToVehicle);
+        const bool addsToVehicle = cameraMode == CameraMode::TPS && tPSMode == TPSMode::TPS1 && TPSLockY;
+        const bool worldHeading = chases && !addsToVehicle;
         if (worldHeading && oldOrbitX == 0 && orbitX != 0) orbitX = orbitX_Smoothed = engine::ToEuler(Host().Rotation()).y;
         oldOrbitX = orbitX;
         orbitResetTimer = kReturnTime;
     }
     if (changed(orbitY, oldOrbitY)) {
+        if (chases && oldOrbitY == 0) {  // on from the slope that it follows
+            orbitY_Smoothed = engine::Wrap180(engine::ToEuler(TPSLastRotation).x);
+            orbitY = engine::Clamp(orbitY + orbitY_Smoothed, minOrbitY, maxOrbitY);
+        }
         oldOrbitY = orbitY;
         orbitResetTimer = kReturnTime;
     }

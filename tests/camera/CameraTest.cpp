@@ -185,6 +185,20 @@ TEST_F(ChaseView, BeginsToLookAroundFromWhereItLooks) {
     EXPECT_LT(Eye().Forward().z, -0.9f);
 }
 
+TEST_F(ChaseView, BeginsToLookUpAndDownFromTheSlopeThatItFollows) {
+    constexpr float kSlope = 12;  // degrees, downhill
+    const Quaternion slope = FromEuler({kSlope, 0, 0});
+    TestWorld::AddBox({0, 20, 0}, {60, 1, 60}, slope);
+    manager.Transport(Vector3(0, 20, 0) + slope * kUp * 1.2f, slope);
+    driver.inputs->handbrakeInput = 1;
+    world.RunSeconds(3);
+    const Vector3 before = Eye().Forward();
+    PointerEvent drag{.delta = {0, 10}};  // by a degree
+    rig.OnDrag(drag);
+    world.Run(1);
+    EXPECT_LT(AngleBetween(Eye().Forward(), before), 1.5f);
+}
+
 TEST_F(ChaseView, ShowsTheTrailerToo) {
     SceneObject& hitch = car.OtherAddonsManager()->Host().AddChild("Hitch");
     auto& trailer = World::Create("Trailer").Add<ZELK_TrailerController>();
