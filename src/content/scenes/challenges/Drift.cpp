@@ -35,7 +35,7 @@ private:
     Routine Widen() {
         constexpr float kLimit = 50;  // degrees
         for (int step = 0; step < 2; ++step) co_await NextPhysicsStep();
-        Host().Get<ZELK_CarController>()->Stability()->maxDriftAngle = kLimit;
+        if (ZELK_Stability* aids = Host().Get<ZELK_CarController>()->Stability()) aids->maxDriftAngle = kLimit;
     }
 };
 
