@@ -14,6 +14,7 @@ std::optional<std::string> ZELK_BenchReport::Write(std::string_view text) const 
         Files::WriteText(file, text);
         return file.string();
     } catch (const std::filesystem::filesystem_error& error) {
+        ++failures;
         Log::Warning("ZELK: the report '" + file.string() + "' could not be written: " + error.code().message() + ".");
         return std::nullopt;
     }

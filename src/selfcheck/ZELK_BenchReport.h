@@ -8,6 +8,8 @@
 struct ZELK_BenchReport {
     std::string folder, prefix, extension;
 
+    inline static int failures = 0;  // reports that could not be written
+
     // The file's full path. None: it could not be written, and a warning says why.
     std::optional<std::string> Write(std::string_view text) const;
 };

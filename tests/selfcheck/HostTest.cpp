@@ -8,6 +8,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Log.h"
 #include "engine/player/Player.h"
+#include "selfcheck/ZELK_BenchReport.h"
 
 using namespace engine;
 using content::Verdicts;
@@ -52,19 +53,23 @@ TEST(SelfCheckHost, TellsEachCheckAndNamesTheReports) {
 }
 
 TEST(SelfCheckHost, FailsUnlessAllChecksRanAndPassed) {
-    enum Flaw { CheckFails, CheckMissing, CheckSkipped, NeverEnds, Throws };
+    enum Flaw { CheckFails, CheckMissing, CheckSkipped, NeverEnds, Throws, ReportLost };
     struct Case {
         Flaw flaw;
         const char* told;
     };
     for (const auto& [flaw, told] : {Case{CheckFails, "FAIL second — "}, Case{CheckMissing, "FAIL checks — 1 came, instead of 2.\n"},
                                      Case{CheckSkipped, "FAIL second — Skipped: There is no trailer.\n"}, Case{NeverEnds, "did not finish"},
-                                     Case{Throws, "did not finish"}}) {
+                                     Case{Throws, "did not finish"}, Case{ReportLost, "FAIL reports — 1 could not be written.\n"}}) {
         const Ended ended = RunThroughProgram(2, [flaw = flaw](Verdicts& verdicts) -> Routine {
             verdicts.Add("first", true, "");
             if (flaw == Throws) throw std::runtime_error("the car rolled over");
             if (flaw == CheckSkipped) verdicts.Skip("second", "There is no trailer.");
             else if (flaw != CheckMissing) verdicts.Add("second", flaw != CheckFails, "");
+            if (flaw == ReportLost) {
+                Files::WriteText(Files::DataFolder() / "Bench", "a file where a folder should be");
+                ZELK_BenchReport{"Bench", "report_", ".json"}.Write("{}");
+            }
             while (flaw == NeverEnds) co_await NextFrame();
         });
         EXPECT_EQ(ended.exitCode, 1) << told;

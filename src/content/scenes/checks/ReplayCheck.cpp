@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <stdexcept>
 
 #include "content/panels/DrivingCanvas.h"
 #include "content/scenes/SceneKit.h"
@@ -143,7 +144,13 @@ Routine RunEntry(const Entry& entry, Verdicts& verdicts) {
 }
 
 Routine RunEntries(Verdicts& verdicts) {
-    for (const std::vector<Entry> chosen = ChosenEntries(); const Entry& entry : chosen) {
+    const std::vector<Entry> chosen = ChosenEntries();
+    if (chosen.empty()) {
+        std::string names;
+        for (const Entry& entry : kEntries) names.append(" ").append(entry.name);
+        throw std::invalid_argument("ZELK_ENTRY names none of these:" + names);
+    }
+    for (const Entry& entry : chosen) {
         co_await RunEntry(entry, verdicts);
         co_await UnscaledSeconds(kSettleTime);
     }

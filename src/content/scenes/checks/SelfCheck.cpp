@@ -10,6 +10,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "selfcheck/ZELK_BenchReport.h"
 #include "selfcheck/ZELK_Probe.h"
 
 using namespace engine;
@@ -53,9 +54,12 @@ private:
     Routine Run() {
         constexpr double kSettleTime = 1;  // s in which the scene's vehicles come to rest and one becomes the player's
         co_await UnscaledSeconds(kSettleTime);
+        const int lostBefore = ZELK_BenchReport::failures;
         co_await check.run(*verdicts);
         if (const int count = verdicts->Count(); count != check.checks)
             verdicts->Add("checks", false, std::to_string(count) + " came, instead of " + std::to_string(check.checks) + ".");
+        if (const int lost = ZELK_BenchReport::failures - lostBefore)
+            verdicts->Add("reports", false, std::to_string(lost) + " could not be written.");
         finished = true;
     }
 
