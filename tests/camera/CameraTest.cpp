@@ -90,7 +90,8 @@ TEST_F(ViewChoice, GivesTheRigAwayAndTakesItBack) {
 
 TEST_F(ChaseView, FramesEveryVehicle) {
     using namespace content;
-    for (const VehicleSpec& spec : {Sedan(), Coupe(), OffRoader(), Minibus(), RecoveryTruck()}) {
+    for (const VehicleModel& model : kVehicles) {
+        const VehicleSpec spec = model.spec();
         const TestDriver other(spec, {5, 1, 50});
         world.RunSeconds(3);
         ASSERT_EQ(rig.cameraTarget.playerVehicle, &other.car);

@@ -29,8 +29,8 @@ TEST(Vehicles, StandInTheRegistriesInTheOrderOfTheMenus) {
 }
 
 TEST(Vehicles, AreCompleteAndRest) {
-    for (const content::VehicleSpec& spec :
-         {content::Sedan(), content::Coupe(), content::OffRoader(), content::Minibus(), content::RecoveryTruck(), content::Police()}) {
+    for (const content::VehicleModel& model : content::kVehicles) {
+        const content::VehicleSpec spec = model.spec();
         TestWorld world;
         TestDriver driver(spec, {20, spec.originHeight + 0.05f, 0});
         ZELK_CarController& car = driver.car;
@@ -73,7 +73,8 @@ TEST(Vehicles, AreAsFastAsTheyShouldBe) {
 
 // A heavy and a tall one must not fall over when the driver swerves.
 TEST(Vehicles, SwerveWithoutFallingOver) {
-    for (const content::VehicleSpec& spec : {content::Coupe(), content::OffRoader(), content::Minibus(), content::RecoveryTruck()}) {
+    for (const content::VehicleModel& model : content::kVehicles) {
+        const content::VehicleSpec spec = model.spec();
         TestWorld world;
         TestDriver driver(spec, {20, spec.originHeight, 0});
         driver.inputs->throttleInput = 1;

@@ -69,8 +69,8 @@ TEST(Crash, AFasterOneNeverCostsLessAndTheCarBacksAway) {
 }
 
 TEST(Crash, EveryVehicleDentsAndIsNewAfterARepair) {
-    for (const VehicleSpec& spec :
-         {content::Sedan(), content::Coupe(), content::OffRoader(), content::Minibus(), content::RecoveryTruck()}) {
+    for (const content::VehicleModel& model : content::kVehicles) {
+        const content::VehicleSpec spec = model.spec();
         SCOPED_TRACE(spec.name);
         TestWorld world;
         Victim victim(world, spec);
@@ -88,8 +88,8 @@ TEST(Crash, EveryVehicleDentsAndIsNewAfterARepair) {
 }
 
 TEST(Crash, ALowKerbAndADropLeaveNoMark) {
-    for (const VehicleSpec& spec :
-         {content::Sedan(), content::Coupe(), content::OffRoader(), content::Minibus(), content::RecoveryTruck()}) {
+    for (const content::VehicleModel& model : content::kVehicles) {
+        const content::VehicleSpec spec = model.spec();
         TestWorld world;
         Victim victim(world, spec);
         TestWorld::AddBox({0, 0, 8}, {5, 0.2f, 1.2f});

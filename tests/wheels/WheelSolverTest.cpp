@@ -60,7 +60,9 @@ struct Car : TestDriver {
 };
 
 std::vector<content::VehicleSpec> Vehicles() {
-    return {content::Sedan(), content::Minibus(), content::Coupe(), content::OffRoader(), content::RecoveryTruck()};
+    std::vector<content::VehicleSpec> specs;
+    for (const content::VehicleModel& model : content::kVehicles) specs.push_back(model.spec());
+    return specs;
 }
 
 // A road mesh with quads of that size, at heights above the ground.

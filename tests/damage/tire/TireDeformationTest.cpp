@@ -108,7 +108,8 @@ struct TireDeformation : testing::Test {
 };
 
 TEST(TireContent, EveryVehicleStandsOnFlatPatchesWithRoomForMoreLoad) {
-    for (const auto& spec : {content::Sedan(), content::Coupe(), content::OffRoader(), content::Minibus(), content::RecoveryTruck()}) {
+    for (const content::VehicleModel& model : content::kVehicles) {
+        const content::VehicleSpec spec = model.spec();
         TestWorld world;
         ZELK_TireDeformation& tires = TiresOf(TestDriver(spec, {0, spec.originHeight, 0}).car);
         tires.SetEnabled(true);
