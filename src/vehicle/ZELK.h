@@ -57,7 +57,7 @@ public:
     static bool IsReplayActive();
     static bool ResumeFromReplay();  // live driving goes on from the frame shown
     static bool CanResumeReplay();
-    static bool SaveReplayClip(const std::string& name);
+    static bool SaveReplayClip(const std::string& name);  // gone with a program without a window, unless it calls Files::SetDataFolder
     static ZELK_ReplayStartResult PlayReplayClip(const ZELK_ReplayClip& clip);
     static std::vector<std::string> ListReplayClips();  // full paths, the newest first
 

@@ -27,7 +27,8 @@ public:
     // that the command line asks for, if it does.
     using Demonstration = std::function<Routine(std::optional<double> seconds)>;
 
-    // For main
+    // For main. A run begins with everything as new: listeners, presets and Time::stepLength that were set before it are gone,
+    // so set them where a scene is built.
     static int Run(int argc, char** argv, std::string_view firstScene, Demonstration demonstration = {}, const Nameplate& nameplate = {});
 
     static Loop HeadlessLoop();  // all that a run does in a frame, by a simulated clock: for programs that step it themselves

@@ -19,6 +19,7 @@ class ZELK_UIManager;
 class ZELK_WheelCollider;
 
 // The notices that the parts of the system give each other, and their hosts. Whoever listens removes itself when it goes.
+// A start of the program forgets all who listened before it.
 class ZELK_Events {
     inline static engine::EventList all;
 
