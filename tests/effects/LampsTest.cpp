@@ -50,6 +50,7 @@ TEST(Lamps, GlowOnlyForTheirOwnSwitch) {
 TEST(Lamps, IndicatorsAreLitInTheFirstHalfOfEachSecond) {
     TestWorld world;
     LitCar lit;
+    world.RunSeconds(0.6f);  // their clock rests until they are switched on
     lit.Lights().indicatorsLeft = true;
     world.RunSeconds(0.1f);
     for (const bool on : {true, true, false, false, true}) {

@@ -50,6 +50,7 @@ std::string Refusal(const std::string& bytes) {
 }
 
 TEST(ClipFile, ComesBackAsItWasAndNeverReplacesAnother) {
+    std::filesystem::remove_all(IO::Folder());
     const ZELK_ReplayClip clip = SmallClip();
     const std::string first = Saved(clip), second = Saved(clip);
     EXPECT_EQ(second, IO::Folder() + "/Lap (2).zelkreplay");

@@ -3,6 +3,7 @@
 #include "camera/ZELK_Camera.h"
 #include "camera/ZELK_CameraCarSelection.h"
 #include "challenges/demo/WarmUp.h"
+#include "engine/core/Log.h"
 #include "engine/core/Preferences.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Strings.h"

@@ -11,6 +11,7 @@
 #include "challenges/demo/ZELK_Teleporter.h"
 #include "challenges/demo/ZELK_TransportOnTrigger.h"
 #include "damage/ZELK_Damage.h"
+#include "engine/core/Log.h"
 #include "engine/core/Time.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"

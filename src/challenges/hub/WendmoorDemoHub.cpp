@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/audio/Audio.h"
+#include "engine/core/Log.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Strings.h"
 #include "engine/core/Time.h"

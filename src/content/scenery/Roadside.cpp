@@ -79,7 +79,7 @@ void AddRail(SceneObject& scene, content::StaticBatch& batch, const content::Roa
         auto& box = rail.AddChild("Wall").Add<engine::BoxCollider>();
         box.Host().SetPosition(first + way / 2.0f + engine::kUp * 0.4f);
         box.Host().SetRotation(engine::Facing(way));
-        box.size = {0.2f, 0.8f, glm::length(way)};  // no longer: an end that juts out at a joint would catch a car
+        box.size = {0.2f, 0.8f, glm::length(way)};  // not longer, as an end that juts out at a joint would catch a car
         box.material = RailMaterial();
     }
 }

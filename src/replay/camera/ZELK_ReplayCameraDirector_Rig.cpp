@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/input/Input.h"
+#include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "input/ZELK_InputManager.h"
