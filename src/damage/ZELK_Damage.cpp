@@ -100,6 +100,8 @@ void ZELK_Damage::Initialize() {
     if (*initialized || !car) return;
 
     if (automaticInstallation) CollectLists(*car);
+    for (Ref<ZELK_DetachablePart>& part : parts)
+        if (part && !part->Host().Inside(car->Host())) part = {};  // lost by the vehicle that this one was copied from
     CheckMeshData();
     CheckWheelData();
     if (skinnedMeshDeformation) PrepareSkinnedMeshes();

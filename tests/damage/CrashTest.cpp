@@ -6,6 +6,7 @@
 
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DetachablePart.h"
+#include "effects/lights/ZELK_Light.h"
 #include "engine/core/Time.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/RigidBody.h"
@@ -110,6 +111,18 @@ TEST(Crash, LoosensTheBumperAtSixtyAndTearsItOffAtAHundred) {
         EXPECT_EQ(bumper.Joint()->Rigid(), kmh == 30) << kmh;
         EXPECT_EQ(bumper.Broken(), kmh == 100) << kmh;
     }
+}
+
+TEST(Crash, ACopyOfAWreckTakesNothingFromIt) {
+    TestWorld world;
+    Victim victim(world, content::Sedan());
+    victim.HitWall(world, 28);
+    ZELK_CarController& copy = *ZELK::SpawnKWEP(&victim.car, {30, 1, 0}, {}, false, false, false);
+    world.RunSeconds(1);
+    ZELK::Repair(&copy);
+    world.Run(1);
+    EXPECT_TRUE(victim.damage.parts.at(0)->Broken());
+    EXPECT_NE(copy.Host().FindBelow<ZELK_Light>()->emissiveMaterial, victim.car.Host().FindBelow<ZELK_Light>()->emissiveMaterial);
 }
 
 TEST(Crash, TheWindLiftsALooseBonnetOnlyAtSpeed) {

@@ -57,6 +57,8 @@ void ZELK_Light::Validate() {
 void ZELK_Light::AcquireEmission() {
     const auto acquire = [this](auto& lens, StateHandle& state) {
         if (state) return;
+        const auto isLent = [&](const StateHandle& other) { return other->owned && other->material == lens.emissiveMaterial; };
+        if (std::ranges::any_of(emissiveStates, isLent)) lens.emissiveMaterial = nullptr;  // this is a copy of a lamp that was lit
         state = Acquire(lens.emissiveRenderer.get(), lens.emissiveMaterialIndex, lens.emissiveMaterial);
         if (state) lens.emissiveMaterial = state->material;
     };
