@@ -80,8 +80,9 @@ TEST_F(RockCrawl, GatesCountOnlyInOrderAndDrivenThrough) {
     const auto crossing = [&](Vector3 from, Vector3 to) {
         return gate.TryGetCrossing(gate.Host().PointToWorld(from), gate.Host().PointToWorld(to));
     };
-    EXPECT_NEAR(crossing({2.2f, 0, -1}, {2.2f, 0, 3}).value(), 0.25f, 1e-4f);
-    EXPECT_FALSE(crossing({2.4f, 0, -1}, {2.4f, 0, 1}));
+    const float post = gate.width / 2;
+    EXPECT_NEAR(crossing({post - 0.1f, 0, -1}, {post - 0.1f, 0, 3}).value(), 0.25f, 1e-4f);
+    EXPECT_FALSE(crossing({post + 0.1f, 0, -1}, {post + 0.1f, 0, 1}));
     EXPECT_FALSE(crossing(kForward, -kForward));
 
     Put(shutter.Host().Position() - kForward * 4.0f);

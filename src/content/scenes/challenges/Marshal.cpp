@@ -10,6 +10,15 @@
 
 using namespace engine;
 
+void content::Marshal::WatchGates(std::function<std::optional<Vector3>(const ZELK_CarController&)> beyond) {
+    constexpr std::string_view kWords = "Missed a gate: go back, or press Retry.";
+    lost = {2, {kWords, kWords, "Missed a gate: go back, or tap Retry."}};
+    isLost = [beyond = std::move(beyond)](const ZELK_CarController& car) {
+        const std::optional<Vector3> onward = beyond(car);
+        return onward && car.speed * glm::dot(car.Host().Forward(), *onward) >= 0;
+    };
+}
+
 void content::Marshal::OnFrame() {
     constexpr float kAway = 3, kEvery = 2;  // m; s, less than a message stays
     const ZELK_CarController* const car = ZELK_SceneManager::Instance().activePlayerVehicle.get();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "content/panels/Advice.h"
 #include "engine/core/Component.h"
@@ -20,6 +21,9 @@ public:
     Hint stuck{10, {"Stuck? Press Backspace to retry.", "Stuck? Press Select to retry.", "Stuck? Tap Retry."}};
     Hint lost = stuck;
     std::function<bool(const ZELK_CarController& car)> isLost;  // though he still moves; optional
+
+    // Lost is who drives on beyond the gate that comes next. There the function gives the direction in which the course leads.
+    void WatchGates(std::function<std::optional<engine::Vector3>(const ZELK_CarController& car)> beyond);
 
     void OnFrame() override;
 

@@ -28,8 +28,9 @@ namespace {
 constexpr float kStart = -62, kFirstGate = -50, kGateSpacing = 21, kShed = 68, kEnd = 70;
 constexpr const char* kGateNames[]{"Start", "The Wash", "Whaleback", "Rock Garden", "Off Camber", "Finish"};  // after what leads to them
 constexpr float kLastGate = kFirstGate + kGateSpacing * (std::size(kGateNames) - 1);
-constexpr float kHalfLine = 1.9f;        // m
-constexpr Vector3 kPost{0.4f, 3, 0.4f};  // m
+constexpr float kHalfLine = 1.9f, kFlags = 2.7f;  // m from the middle
+constexpr float kGateWidth = 5.8f;                // m: who keeps between the flags meets no post
+constexpr Vector3 kPost{0.4f, 3, 0.4f};           // m
 constexpr Color kPale{0.72f, 0.70f, 0.65f, 1}, kDark{0.47f, 0.32f, 0.24f, 1};
 
 float Between(int gate, float share) { return kFirstGate + kGateSpacing * (static_cast<float>(gate) + share); }
@@ -96,12 +97,12 @@ void MarkLine(Course& course) {
                           kSand);
     for (float z = kFirstGate + kGateSpacing / 8; z < kLastGate; z += kGateSpacing / 4)
         for (const float side : {-1.0f, 1.0f}) {
-            course.At(Beside(z, side * 2.7f), Along(z));
+            course.At(Beside(z, side * kFlags), Along(z));
             course.batch.Box({0, kFlag, 0}, {0.04f, 2 * kFlag, 0.04f}, Course::kWhite);
             course.batch.Box({side * 0.22f, 2 * kFlag - 0.16f, 0}, {0.4f, 0.3f, 0.02f}, Course::kOrange);
         }
     for (const float z : {kStart + 7, kLastGate + 5}) course.At(CrawlLine(z), Along(z)).Arrow(3.5f);
-    course.At(CrawlLine(kLastGate), Along(kLastGate)).Chequer({4.6f, 1});
+    course.At(CrawlLine(kLastGate), Along(kLastGate)).Chequer({kGateWidth, 1});
 }
 
 void AddPost(Course& course) {
@@ -123,6 +124,7 @@ void AddGates(SceneObject& scene, Course& course, RockCrawlChallenge& crawl) {
     for (int i = 0; i < static_cast<int>(std::size(kGateNames)); ++i) {
         const float z = Between(i, 0);
         auto& gate = scene.AddChild(kGateNames[i]).Add<RockCrawlGate>();
+        gate.width = kGateWidth;
         gate.Host().SetPosition(CrawlLine(z) + kUp * (gate.height / 2));
         gate.Host().SetRotation(Facing(Along(z)));
         crawl.gates.push_back(&gate);
@@ -165,6 +167,12 @@ void Build(SceneObject& scene) {
     stage.RaiseCamera(8.2f, 4.3f, 18);
     crawl.SetVehicle(&car);
     crawl.retrySpawn = &stage.MarkPose(car.Host());
+    stage.marshal.WatchGates([challenge = Ref<const RockCrawlChallenge>(&crawl)](const ZELK_CarController& driver) {
+        constexpr float kBeyond = 3;  // m
+        const RockCrawlGate* const gate = challenge ? challenge->NextGate() : nullptr;
+        const bool beyond = gate && gate->Host().PointToLocal(driver.Host().Position()).z > kBeyond;
+        return beyond ? std::optional(gate->Host().Forward()) : std::nullopt;
+    });
 
     auto& hud = stage.canvas.Add<RockCrawlHUD>();
     hud.challenge = &crawl;

@@ -1,6 +1,8 @@
 // A rally stage: up the hill on asphalt, over it on gravel, and down past a hamlet to where it began.
 #include "content/scenes/challenges/TimedStage.h"
 
+#include <cmath>
+
 #include "challenges/timed_stage/TimedStageHUD.h"
 #include "content/scenery/Course.h"
 #include "content/scenery/Land.h"
@@ -26,7 +28,7 @@ constexpr Vector3 kRoad[]{{-160, 0, -150}, {-160, 0, -100},   {-160, 0, -50}, {-
                           {0, 1, -125},    {-25, 0.5f, -170}, {-65, 0, -215}, {-120, 0, -230}, {-158, 0, -200}};
 
 // m along the road, which is a ring: the finish lies behind the start, and the straight is its run-off.
-constexpr float kFinish = 20, kGrid = 55, kStart = 72, kCheckpoints[]{300, 530, 760, 990, 1220};
+constexpr float kFinish = 20, kGrid = 55, kStart = 72, kCheckpoints[]{300, 530, 735, 990, 1220};
 constexpr Stretch kGravel{400, 930};
 
 constexpr float kGateWidth = 13.6f, kFinishWidth = 15.4f, kGateHeight = 5;  // m: the posts stand behind rails and barriers
@@ -55,11 +57,29 @@ void AddGates(SceneObject& scene, Course& course, TimedStageChallenge& challenge
     }
 }
 
+const TimedStageGate* NextGate(const TimedStageChallenge& stage) {
+    if (stage.State() == StageState::Waiting) return stage.startGate.get();
+    if (stage.State() != StageState::Running) return nullptr;
+    const int passed = stage.CheckpointsPassed();
+    return (passed < stage.CheckpointCount() ? stage.checkpoints[passed] : stage.finishGate).get();
+}
+
+void TellWhoMissedAGate(Marshal& marshal, const TimedStageChallenge& challenge) {
+    marshal.WatchGates([stage = Ref<const TimedStageChallenge>(&challenge)](const ZELK_CarController& car) -> std::optional<Vector3> {
+        constexpr float kBeyond = 8;  // m along the road
+        const TimedStageGate* const gate = stage ? NextGate(*stage) : nullptr;
+        if (!gate) return {};
+        const RoadLine& road = TimedStageRoad();
+        const float here = road.NearestTo(car.Host().Position()), way = here - road.NearestTo(gate->Host().Position());
+        return std::remainder(way, road.Length()) > kBeyond ? std::optional(road.At(here).forward) : std::nullopt;
+    });
+}
+
 void AddBoards(Course& course) {
-    constexpr float kBeside = 9, kAhead = 45;  // m
+    constexpr float kLeft = 9, kAhead = 45;  // m
     const auto board = [&](float along, std::string_view words, Color color) {
         const RoadLine::RoadSample place = TimedStageRoad().At(along);
-        course.At(place.position + place.right * kBeside, place.forward).Board(words, color);
+        course.At(place.position - place.right * kLeft, place.forward).Board(words, color);
     };
     board(kGravel.from - kAhead, "Gravel", Course::kOrange);
     board(kGravel.to - kAhead, "Asphalt", Course::kBlue);
@@ -72,7 +92,7 @@ void AddArena(SceneObject& scene, Course& course, const Yard& yard) {
     SceneKit::AddBlock(scene, {middle.x, -0.52f, middle.y}, {size.x, 1, size.y}, Ground::Gravel);
     for (const float side : {-1.0f, 1.0f}) {
         const auto at = [&](float out, float z) { return Vector3(middle.x + side * out, 0, z); };
-        course.Barrier(std::array{at(8, yard.low.y + 4), at(8, yard.high.y - 4)});
+        course.Barrier(std::array{at(13, yard.low.y - 12), at(8, yard.low.y + 4), at(8, yard.high.y - 4)});
         for (const float z : {-32.0f, 0.0f, 32.0f}) course.At(at(11, middle.y + z), kRight * side).Grandstand(26, 5);
     }
 }
@@ -103,6 +123,7 @@ void Build(SceneObject& scene) {
     ZELK_CarController& car = stage.AddPlayer(kCoupe, grid.position, grid.forward);
     stage.RaiseCamera(6.5f, 2.2f, 8);
     challenge.SetVehicle(&car);
+    TellWhoMissedAGate(stage.marshal, challenge);
 
     auto& hud = stage.canvas.Add<TimedStageHUD>();
     hud.challenge = &challenge;
