@@ -20,8 +20,10 @@ namespace engine {
 namespace {
 
 constexpr int kCardRate = 48000;  // Hz
+constexpr int kCardPiece = 512;   // frames that it draws at once
 constexpr int kVoices = 256;
 constexpr float kPauseFade = 0.01f;  // s
+constexpr int kBlock = 128;          // frames between two steps of a glide
 
 // Opened once, since the clips keep their samples in it.
 struct Device {
@@ -46,18 +48,43 @@ std::int64_t drawn = 0, reported = 0;  // frames
 double owed = 0;                       // frames that the clock asks for, with fractions
 std::vector<float> lastMix;
 
+std::vector<AudioOutput::Glide> glides;
+std::int64_t glidesBegin = 0;  // frames
+double frameEnd = 0;           // likewise, of the latest frame
+
 // Either ear also hears the other side. The limiter may overshoot by a hair.
 float Heard(float side, float other) {
     constexpr float kCrossfeed = 0.25f;
     return Clamp((side + kCrossfeed * other) / (1 + kCrossfeed), -1, 1);
 }
 
+void StepGlides() {
+    const auto arrives = [](const AudioOutput::Glide& glide) {
+        const bool there = static_cast<double>(drawn) >= std::floor(glide.end);
+        const double way = static_cast<double>(drawn - glidesBegin) / (glide.end - static_cast<double>(glidesBegin));
+        alSourcef(glide.source, glide.value, there ? glide.to : Mix(glide.from, glide.to, static_cast<float>(way)));
+        return there;
+    };
+    if (glides.empty()) return;
+    alDeferUpdatesSOFT();
+    std::erase_if(glides, arrives);
+    alProcessUpdatesSOFT();
+}
+
+void Render(float* samples, int frames) {
+    while (frames > 0) {
+        const int block = std::min(frames, kBlock);
+        drawn += block;
+        StepGlides();
+        alcRenderSamplesSOFT(device.handle, samples, block);
+        samples += 2 * block;
+        frames -= block;
+    }
+}
+
 // A pause must leave every voice at its sample, so what fades out is the last frame, held. Sound resumes from that very frame.
 void Draw(float* samples, int frames) {
-    if (!still) {
-        alcRenderSamplesSOFT(device.handle, samples, frames);
-        drawn += frames;
-    }
+    if (!still) Render(samples, frames);
     const float fadeStep = 1 / (kPauseFade * static_cast<float>(rate));
     for (float* frame = samples; frame < samples + 2 * frames; frame += 2) {
         if (!still) lastFrame = {Heard(frame[0], frame[1]), Heard(frame[1], frame[0])};
@@ -79,7 +106,7 @@ int OpenCard() {
     wanted.freq = kCardRate;
     wanted.format = AUDIO_F32SYS;
     wanted.channels = 2;
-    wanted.samples = 512;
+    wanted.samples = kCardPiece;
     wanted.callback = FillCard;
     if (SDL_GetNumAudioDevices(0) != 0) card = SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
     if (!card) SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -131,6 +158,7 @@ void AudioOutput::Stop() {
     reported = drawn;
     owed = 0;
     lastMix.clear();
+    glides.clear();
 }
 
 bool AudioOutput::Started() { return rate != 0; }
@@ -154,7 +182,16 @@ double AudioOutput::Advance(double seconds, bool paused) {
     return static_cast<double>(drawn - before) / rate;
 }
 
-std::int64_t AudioOutput::FramesDrawn() { return drawn; }
+// A card draws in pieces of its own length, some of them early. The ends keep the pace of the frames, or a steady rise would limp.
+double AudioOutput::EndOfFrame(double seconds) {
+    const double length = seconds * rate, now = static_cast<double>(drawn);
+    return frameEnd = std::clamp(frameEnd, now, card ? now + 2 * kCardPiece : now) + length;
+}
+
+void AudioOutput::SetGlides(std::span<const Glide> moving) {
+    glides.assign(moving.begin(), moving.end());
+    glidesBegin = drawn;
+}
 
 std::span<const float> AudioOutput::LastMix() { return lastMix; }
 

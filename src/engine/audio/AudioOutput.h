@@ -12,14 +12,23 @@ namespace engine {
 
 class AudioOutput {
 public:
+    // A gain or a pitch on its way. If it jumped once a frame, it would be heard as a warble.
+    struct Glide {
+        unsigned source;  // OpenAL's
+        int value;        // AL_GAIN or AL_PITCH
+        float from, to;
+        double end;  // frames drawn when it is there
+    };
+
     static void Start(bool useSoundCard, int rateWithoutCard);
     static void Stop();
     static bool Started();
     static void SetAsleep(bool asleep);
 
-    static std::unique_lock<std::mutex> Hold();          // nothing is drawn meanwhile
-    static double Advance(double seconds, bool paused);  // while held; returns the seconds drawn since the last call
-    static std::int64_t FramesDrawn();                   // while held; since the program began
+    static std::unique_lock<std::mutex> Hold();            // nothing is drawn meanwhile
+    static double Advance(double seconds, bool paused);    // while held; returns the seconds drawn since the last call
+    static double EndOfFrame(double seconds);              // while held; frames drawn when the coming frame has been heard
+    static void SetGlides(std::span<const Glide> moving);  // while held; from now on, in place of all earlier ones
     static std::span<const float> LastMix();
 };
 

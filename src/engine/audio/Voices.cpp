@@ -29,17 +29,18 @@ namespace {
 
 constexpr float kCut = 50;  // m/s: who changes speed so much within a frame was moved, not driven
 
-// What is left of a voice that was cut. OpenAL ramps a new gain over the next samples that it draws, and would click without them.
+// What is left of a voice that was cut. It would click if it did not fade.
 struct Tail {
     ALuint handle;
     std::shared_ptr<AudioClip> clip;  // keeps its buffer
-    std::int64_t since;               // frames drawn before it
+    Aim gain;
 };
 
 std::vector<std::unique_ptr<Voice>> playing, idle;  // the idle ones will be used again
 std::vector<Tail> tails;                            // the oldest first
 std::vector<ALuint> freeHandles;
-ALuint filter = 0;  // copied by each voice that it is given to
+std::vector<AudioOutput::Glide> glides;  // of the coming frame
+ALuint filter = 0;                       // copied by each voice that it is given to
 Motion ears;
 
 // OpenAL is right-handed.
@@ -70,10 +71,20 @@ void MakeHandles() {
 
 void FadeOut(Voice& voice) {
     if (!voice.handle) return;
-    alSourcef(voice.handle, AL_GAIN, 0);
-    tails.push_back({std::exchange(voice.handle, 0), voice.clip, AudioOutput::FramesDrawn()});
+    tails.push_back({std::exchange(voice.handle, 0), voice.clip, voice.gain});
     voice.started = false;
     voice.treble = voice.bass = 1;
+}
+
+float Present(ALuint handle, ALenum value) {
+    float present = 0;
+    alGetSourcef(handle, value, &present);
+    return present;
+}
+
+void Glide(ALuint handle, ALenum value, Aim& aim, float target, double frameEnd) {
+    if (aim.value != target) aim = {target, frameEnd};
+    if (const float present = Present(handle, value); present != target) glides.push_back({handle, value, present, target, aim.end});
 }
 
 void FreeOldestTail() {
@@ -149,7 +160,7 @@ float Voices::PitchOf(const Voice& voice) {
 
 void Voices::Write(float frameSeconds) {
     MakeHandles();
-    while (!tails.empty() && tails.front().since < AudioOutput::FramesDrawn()) FreeOldestTail();
+    while (!tails.empty() && Present(tails.front().handle, AL_GAIN) == 0) FreeOldestTail();
     RemoveEnded();
     for (const auto& voice : playing) {
         if (voice->started && voice->placed) FadeOut(*voice);  // a jump in the clip becomes a crossfade
@@ -164,6 +175,18 @@ void Voices::Write(float frameSeconds) {
 
     for (const auto& voice : playing)
         if (voice->handle && voice->placed) Place(*voice);
+    WriteGlides(AudioOutput::EndOfFrame(frameSeconds));
+}
+
+void Voices::WriteGlides(double frameEnd) {
+    glides.clear();
+    for (Tail& tail : tails) Glide(tail.handle, AL_GAIN, tail.gain, 0, frameEnd);
+    for (const auto& voice : playing) {
+        if (!voice->handle) continue;
+        Glide(voice->handle, AL_GAIN, voice->gain, GainOf(*voice), frameEnd);
+        Glide(voice->handle, AL_PITCH, voice->pitch, PitchOf(*voice), frameEnd);
+    }
+    AudioOutput::SetGlides(glides);
 }
 
 void Voices::RemoveEnded() {
@@ -225,8 +248,6 @@ void Voices::WriteValues(Voice& voice, float frameSeconds) {
     assert(voice.handle && voice.source);
     const AudioSource& source = *voice.source;
     const ALuint handle = voice.handle;
-    alSourcef(handle, AL_GAIN, GainOf(voice));
-    alSourcef(handle, AL_PITCH, PitchOf(voice));
     alSourcei(handle, AL_LOOPING, Loops(voice));
 
     voice.motion.MoveTo(source.Host().Position(), frameSeconds);
@@ -258,16 +279,22 @@ void Voices::WriteFilter(Voice& voice) {
 // Who was given the position of another voice is meant to run in step with it, and that one has moved on since it was asked.
 void Voices::Place(Voice& voice) {
     int sample = static_cast<int>(voice.sample);
+    voice.pitch = {PitchOf(voice)};
+    float pitch = voice.pitch.value;
     assert(voice.handle && sample >= 0 && sample <= voice.clip->sampleCount);
     for (const auto& other : playing)
         if (voice.given && other->started && !other->placed && other->sample == voice.sample &&
-            other->clip->sampleCount == voice.clip->sampleCount)
+            other->clip->sampleCount == voice.clip->sampleCount) {
             alGetSourcei(other->handle, AL_SAMPLE_OFFSET, &sample);
+            pitch = Present(other->handle, AL_PITCH);
+            voice.pitch = other->pitch;
+        }
 
-    // OpenAL fades in only what begins in mid-clip. That keeps the attack of a one-shot; a loop has none, and begins a hair late.
-    constexpr float kHair = 0.01f;  // samples
-    if (sample == 0 && Loops(voice)) alSourcef(voice.handle, AL_SAMPLE_OFFSET, kHair);
-    else alSourcei(voice.handle, AL_SAMPLE_OFFSET, sample);
+    const bool hasAttack = sample == 0 && !Loops(voice);  // all else fades in
+    voice.gain = {hasAttack ? GainOf(voice) : 0};
+    alSourcef(voice.handle, AL_GAIN, voice.gain.value);
+    alSourcef(voice.handle, AL_PITCH, pitch);
+    alSourcei(voice.handle, AL_SAMPLE_OFFSET, sample);
     alSourcePlay(voice.handle);
     voice.started = true;
     voice.placed = voice.given = false;
