@@ -16,6 +16,7 @@ void Audio::Start(bool useSoundCard, int rateWithoutCard) { AudioOutput::Start(u
 
 void Audio::MixFrame() {
     if (!AudioOutput::Started()) Start(false);
+    AudioOutput::RegainCard();
     const float seconds = Time::UnscaledDelta();
     const auto held = AudioOutput::Hold();
     Voices::Write(seconds);

@@ -40,6 +40,7 @@ struct Device {
 
 std::mutex mutex;
 SDL_AudioDeviceID card = 0;
+Uint64 lostAt = 0, nextTry = 0;        // ms; 0: no card was lost
 int rate = 0;                          // Hz, 0: stopped
 bool still = false;                    // all sound is paused
 float level = 1;                       // 0..1, fades out into a pause and in after it
@@ -151,6 +152,7 @@ void AudioOutput::Stop() {
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
     card = 0;
+    lostAt = 0;
     rate = 0;
     still = false;
     level = 1;
@@ -162,6 +164,23 @@ void AudioOutput::Stop() {
 }
 
 bool AudioOutput::Started() { return rate != 0; }
+
+// SDL meets a server that was started anew only when its audio starts anew, too. That takes a tenth of a second, so tries get rarer.
+void AudioOutput::RegainCard() {
+    constexpr Uint64 kFirstTry = 1000;  // ms
+    if (card ? SDL_GetAudioDeviceStatus(card) != SDL_AUDIO_STOPPED : !lostAt) return;
+    const Uint64 now = SDL_GetTicks64();
+    if (!lostAt) {
+        lostAt = now;
+        nextTry = now + kFirstTry;
+    }
+    if (now < nextTry) return;
+    const Uint64 since = lostAt;
+    Start(true, rate);
+    if (card) return;
+    lostAt = since;
+    nextTry = now + (now - since);
+}
 
 void AudioOutput::SetAsleep(bool asleep) {
     if (card) SDL_PauseAudioDevice(card, asleep);
