@@ -196,6 +196,17 @@ constexpr Event kEvents[] = {
          track.Player().inputs->throttleInput = 1;
          while (track.Player().car.Gearbox()->currentGear < 2 || track.Player().car.Gearbox()->shiftingNow) track.RunFrame();
      }},
+    {"turbo", [](ZELK_CarController& car) { car.Audio()->turboSound.maxVolume = 0; },
+     [](Track& track) {
+         const ZELK_Engine& engine = *track.Player().car.Engine();
+         track.Player().inputs->throttleInput = 1;
+         while (engine.turboChargePsi < 0.8f * engine.maxTurboChargePsi) track.RunFrame();
+     }},
+    {"reverse", [](ZELK_CarController& car) { car.Audio()->reverseSound.maxVolume = 0; },
+     [](Track& track) {
+         track.Player().inputs->brakeInput = 1;
+         while (track.Player().car.speed > -20) track.RunFrame();
+     }},
     {"skid",
      [](ZELK_CarController& car) {
          car.Host().Each<ZELK_WheelCollider>([](ZELK_WheelCollider& wheel) { wheel.skidAudioSource->SetEnabled(false); });
