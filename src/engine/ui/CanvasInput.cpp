@@ -31,10 +31,9 @@ void Tell(const Ref<SceneObject>& object, PointerEvent& event) {
     if (SceneObject* present = object.get()) present->Call<Hook>(event);
 }
 
-// A finger that trembles still clicks.
-float DragBegin() { return 10 * std::max(1.0f, Screen::dpi / 160); }
-
 }
+
+float CanvasInput::DragBegin() { return 10 * std::max(1.0f, Screen::dpi / 160); }
 
 CanvasInput* CanvasInput::Current() { return inputs.empty() ? nullptr : inputs.back(); }
 
@@ -125,7 +124,9 @@ SceneObject* CanvasInput::PressedBy(int id) const {
 void CanvasInput::MovePress(int id, SceneObject& to) {
     Pointer* const pointer = Find(id);
     if (!pointer || !pointer->down) return;
+    const Ref<SceneObject> dragged = std::exchange(pointer->dragged, Nearest<&Component::OnDrag>(&to));
     Tell<&Component::OnPointerUp>(std::exchange(pointer->pressed, &to), pointer->event);
+    if (std::exchange(pointer->dragging, false)) Tell<&Component::OnEndDrag>(dragged, pointer->event);
     Tell<&Component::OnPointerDown>(pointer->pressed, pointer->event);
 }
 

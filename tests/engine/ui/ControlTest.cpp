@@ -2,6 +2,7 @@
 #include "engine/ui/ClipBox.h"
 #include "engine/ui/Dropdown.h"
 #include "engine/ui/FadeGroup.h"
+#include "engine/ui/ScrollArea.h"
 #include "engine/ui/Slider.h"
 #include "engine/ui/Toggle.h"
 #include "tests/engine/ui/Screen.h"
@@ -46,6 +47,41 @@ TEST_F(Controls, ASliderMovesToThePressBeforeOthersHearOfIt) {
     bar.Add<FadeGroup>().interactable = false;
     Click({20, 590});
     EXPECT_NEAR(slider.Value(), 7, 0.001f);
+}
+
+TEST_F(Controls, AThumbThatScrollsAListLeavesItsSlidersAlone) {
+    SceneObject& window = Add(canvas, "List", 0, 0, 200, 300).Host();
+    Element& content = Add(window, "Content", 0, 0, 200, 600);
+    auto& list = window.Add<ScrollArea>();
+    list.viewport = window.Get<Element>();
+    list.content = &content;
+    SceneObject& bar = Add(content.Host(), "Bar", 0, 200, 200, 20).Host();
+    bar.Add<Image>();
+    auto& slider = bar.Add<Slider>();
+    slider.fill = &Add(bar, "Fill", 0, 0, 200, 20);
+    int changes = 0;
+    slider.changed.Add(*input, [&](float) { ++changes; });
+
+    InputDevice& screen = Input::AddDevice("Touchscreen");
+    const auto swipe = [&](Vector2 way) {
+        for (const float share : {0.0f, 0.5f, 1.0f}) {
+            screen.Set("finger0/position", Vector2(100, 390) + way * share);
+            screen.Set("finger0/press", 1);
+            app.RunFrame();
+        }
+        screen.Set("finger0/press", 0);
+        app.RunFrame();
+    };
+    swipe({10, 80});
+    EXPECT_EQ(changes, 0);
+    EXPECT_LT(list.Value(), 0.9f);
+    list.StopMovement();
+    list.Set(1);
+    swipe({60, 20});
+    EXPECT_NEAR(slider.Value(), 0.8f, 0.001f);
+    EXPECT_EQ(list.Value(), 1);
+    swipe({});  // a tap
+    EXPECT_NEAR(slider.Value(), 0.5f, 0.001f);
 }
 
 TEST_F(Controls, ADropdownOpensAboveTheClipThatItStandsIn) {
