@@ -14,7 +14,7 @@ void ZELK_UIController::OnDisable() { Release(); }
 void ZELK_UIController::Release() {
     input = 0;
     isPressing = false;
-    fingers.clear();
+    fingers.LetGo();
 }
 
 void ZELK_UIController::OnFrame() {
@@ -31,13 +31,13 @@ void ZELK_UIController::OnPointerEnter(engine::PointerEvent& event) {
 }
 
 void ZELK_UIController::OnPointerDown(engine::PointerEvent& event) {
-    fingers.push_back(event.id);
+    fingers.Touch(event);
     isPressing = true;
     PressChanged.Raise();
 }
 
 void ZELK_UIController::OnPointerUp(engine::PointerEvent& event) {
-    std::erase(fingers, event.id);
-    isPressing &= !fingers.empty();
+    fingers.Lift(event);
+    isPressing &= fingers.Any();
     PressChanged.Raise();
 }

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <vector>
-
 #include "engine/core/Event.h"
 #include "engine/core/Ref.h"
+#include "input/touch/FingerHold.h"
 #include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
@@ -33,5 +32,5 @@ private:
     void Release();
 
     engine::Ref<engine::Button> button;
-    std::vector<int> fingers;  // on it
+    FingerHold fingers;
 };

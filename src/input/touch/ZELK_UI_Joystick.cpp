@@ -5,11 +5,21 @@
 
 void ZELK_UI_Joystick::OnEnable() { Center(); }
 void ZELK_UI_Joystick::OnDisable() { Center(); }
-void ZELK_UI_Joystick::OnPointerUp(engine::PointerEvent&) { Center(); }
 
 void ZELK_UI_Joystick::OnDrag(engine::PointerEvent& event) {
+    fingers.Touch(event);
+    Follow();
+}
+
+void ZELK_UI_Joystick::OnPointerUp(engine::PointerEvent& event) {
+    fingers.Lift(event);
+    if (fingers.Any()) Follow();
+    else Center();
+}
+
+void ZELK_UI_Joystick::Follow() {
     engine::Vector2 finger;
-    if (!backgroundSprite || !backgroundSprite->FromScreen(event.position, finger)) return;
+    if (!backgroundSprite || !backgroundSprite->FromScreen(fingers.Position(), finger)) return;
     const engine::Rectangle base = backgroundSprite->Area();
     const float radius = base.width / 2;
     if (radius <= 0) return;
@@ -21,6 +31,7 @@ void ZELK_UI_Joystick::OnDrag(engine::PointerEvent& event) {
 }
 
 void ZELK_UI_Joystick::Center() {
+    fingers.LetGo();
     inputVector = {};
     if (handleSprite) handleSprite->position = {};
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/core/Ref.h"
-#include "engine/math/Vector.h"
+#include "input/touch/FingerHold.h"
 #include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
@@ -19,10 +19,13 @@ public:
 
     void OnEnable() override;
     void OnDisable() override;
-    void OnPointerDown(engine::PointerEvent&) override {}  // claims the finger, or no drag would follow
+    void OnPointerDown(engine::PointerEvent& event) override { fingers.Touch(event); }
     void OnDrag(engine::PointerEvent& event) override;
     void OnPointerUp(engine::PointerEvent& event) override;
 
 private:
+    void Follow();
     void Center();
+
+    FingerHold fingers;
 };

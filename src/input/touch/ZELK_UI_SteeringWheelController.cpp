@@ -13,29 +13,38 @@ void ZELK_UI_SteeringWheelController::OnEnable() { Release(); }
 void ZELK_UI_SteeringWheelController::OnDisable() { Release(); }
 
 void ZELK_UI_SteeringWheelController::Release() {
-    pressed = false;
+    fingers.LetGo();
     input = 0;
 }
 
 void ZELK_UI_SteeringWheelController::OnPointerDown(engine::PointerEvent& event) {
-    engine::Element* wheel = Host().Get<engine::Element>();
-    if (!wheel) return;
-    center = wheel->ToScreen();
-    finger = event.position;
-    fingerAngle = FingerAngle();
-    pressed = true;
+    fingers.Touch(event);
+    TakeHold();
 }
 
-void ZELK_UI_SteeringWheelController::OnDrag(engine::PointerEvent& event) { finger = event.position; }
-void ZELK_UI_SteeringWheelController::OnPointerUp(engine::PointerEvent&) { pressed = false; }
+void ZELK_UI_SteeringWheelController::OnDrag(engine::PointerEvent& event) {
+    if (fingers.Any()) fingers.Touch(event);
+    else OnPointerDown(event);  // it was held while the wheel was hidden
+}
+
+void ZELK_UI_SteeringWheelController::OnPointerUp(engine::PointerEvent& event) {
+    fingers.Lift(event);
+    if (fingers.Any()) TakeHold();
+}
+
+// Turning goes on from where the finger is.
+void ZELK_UI_SteeringWheelController::TakeHold() {
+    center = Host().Get<engine::Element>()->ToScreen();
+    fingerAngle = FingerAngle();
+}
 
 // From straight up, whichever side the finger is on.
 float ZELK_UI_SteeringWheelController::FingerAngle() const {
-    return engine::AngleBetween(engine::kUp, engine::Vector3(finger - center, 0));
+    return engine::AngleBetween(engine::kUp, engine::Vector3(fingers.Position() - center, 0));
 }
 
 void ZELK_UI_SteeringWheelController::OnLateFrame() {
-    if (pressed) FollowFinger();
+    if (fingers.Any()) FollowFinger();
     else ReturnToCenter();
     Host().SetLocalRotation(engine::TurnAbout(engine::kForward, -steeringWheelAngle));
     input = std::nearbyint(steeringWheelAngle / steeringWheelMaximumsteerAngle * 100) / 100;
@@ -44,8 +53,9 @@ void ZELK_UI_SteeringWheelController::OnLateFrame() {
 void ZELK_UI_SteeringWheelController::FollowFinger() {
     const float previous = fingerAngle;
     fingerAngle = FingerAngle();
-    if (glm::length(finger - center) <= steeringWheelCenterDeadZoneRadius) return;
-    const float turned = finger.x > center.x ? fingerAngle - previous : previous - fingerAngle;
+    const engine::Vector2 finger = fingers.Position() - center;
+    if (glm::length(finger) <= steeringWheelCenterDeadZoneRadius) return;
+    const float turned = finger.x > 0 ? fingerAngle - previous : previous - fingerAngle;
     steeringWheelAngle = engine::Clamp(steeringWheelAngle + turned, -steeringWheelMaximumsteerAngle, steeringWheelMaximumsteerAngle);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/math/Vector.h"
+#include "input/touch/FingerHold.h"
 #include "vehicle/base/ZELK_UIComponent.h"
 
 // A steering wheel on the screen, turned by a finger that moves round its centre. Sits on the wheel's picture.
@@ -12,7 +12,7 @@ public:
     float steeringWheelResetPosSpeed = 20;        // 100 degrees per second, when let go
     float steeringWheelCenterDeadZoneRadius = 5;  // pixels round the centre where a finger does not turn it
 
-    bool IsPressed() const { return pressed; }
+    bool IsPressed() const { return fingers.Any(); }
 
     void OnEnable() override;
     void OnLateFrame() override;
@@ -23,11 +23,12 @@ public:
 
 private:
     void Release();
+    void TakeHold();
     float FingerAngle() const;
     void FollowFinger();
     void ReturnToCenter();
 
-    bool pressed = false;
-    engine::Vector2 center, finger;  // pixels
-    float fingerAngle = 0;           // 0..180 degrees
+    FingerHold fingers;
+    engine::Vector2 center;  // pixels
+    float fingerAngle = 0;   // 0..180 degrees
 };

@@ -167,6 +167,8 @@ TEST_F(Phone, TheJoystickReachesFullLockAtItsRim) {
     Wait(0.05f);
     EXPECT_NEAR(player.manager.inputs->steerInput, 0.5f, 0.01f);
     screen.Set("finger0/position", Vector2(500, 300));
+    Touch(1, {100, 300});
+    Lift(1);  // another finger has only tapped it
     Wait(0.05f);
     EXPECT_EQ(player.manager.inputs->steerInput, 1);
     Lift(0);
@@ -184,7 +186,12 @@ TEST_F(Phone, TheWheelFollowsTheFingerRoundItsCentreAndReturns) {
     }
     EXPECT_NEAR(touch->steeringWheel->steeringWheelAngle, 135, 0.1f);
     EXPECT_EQ(touch->steeringWheel->input, 0.5f);
+    Touch(1, {260, 300});
+    Wait(0.1f);
     Lift(0);
+    Wait(0.1f);
+    EXPECT_EQ(touch->steeringWheel->input, 0.5f) << "the other hand holds it";
+    Lift(1);
     Wait(0.1f);
     EXPECT_EQ(touch->steeringWheel->input, 0);
 }
