@@ -101,6 +101,7 @@ void ZELK_InputManager::OnEnable() {
 
 void ZELK_InputManager::OnDisable() {
     if (actions) actions->SetEnabled(false);
+    listener->reset();
 }
 
 void ZELK_InputManager::FindActions() {
@@ -121,17 +122,16 @@ void ZELK_InputManager::FindActions() {
 
 // A release always counts, a press only while its key is not meant for something else.
 void ZELK_InputManager::ListenToButtons() {
-    if (listening) return;
-    listening = true;
-
+    *listener = std::make_unique<Listener>();
     const auto listen = [this](std::string_view mapName, std::string_view name, auto press, auto release) {
         engine::InputMap* map = actions->FindMap(mapName);
         InputAction* action = map ? map->Find(name) : nullptr;
         if (!action) return;
-        action->pressed.Add(*this, [press, drives = map == drivingMap](const ActionChange& change) {
-            if (drives ? !DrivingKeysSilent() : !IsTypingInInputField()) press(change.control);
+        const bool silentInMenus = map == drivingMap || name == ACTION_REPLAY;  // a replay would begin below the menu
+        action->pressed.Add(**listener, [press, silentInMenus](const ActionChange& change) {
+            if (silentInMenus ? !DrivingKeysSilent() : !IsTypingInInputField()) press(change.control);
         });
-        action->released.Add(*this, [release](const ActionChange& change) { release(change.control); });
+        action->released.Add(**listener, [release](const ActionChange& change) { release(change.control); });
     };
     const auto nothing = [](auto) {};
 

@@ -6,6 +6,7 @@
 
 #include "engine/core/Event.h"
 #include "engine/core/Shared.h"
+#include "engine/core/Transient.h"
 #include "input/ZELK_Inputs.h"
 #include "vehicle/base/ZELK_Singleton.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
@@ -118,5 +119,6 @@ private:
     std::shared_ptr<engine::InputActions> actions;
     engine::InputMap* drivingMap = nullptr;
     engine::InputMap* cameraMap = nullptr;
-    bool listening = false;  // the actions know our handlers
+    struct Listener : engine::Object {};  // the handlers of the actions leave with it
+    engine::Transient<std::unique_ptr<Listener>> listener;
 };

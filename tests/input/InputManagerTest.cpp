@@ -3,6 +3,8 @@
 #include <string>
 
 #include "Player.h"
+#include "engine/core/World.h"
+#include "engine/ui/Menu.h"
 
 using Manager = ZELK_InputManager;
 
@@ -50,6 +52,30 @@ TEST(InputManager, KeysLatchAGearButALeverThatLeavesItsGateSelectsNeutral) {
         player.app.RunFrame();
     }
     EXPECT_EQ(heard, "23N");  // letting the third go means nothing while the fourth is held
+}
+
+TEST(InputManager, HearsTheButtonsOfExchangedActionsOnce) {
+    Player player;
+    heard.clear();
+    Manager::OnReplay.Add(+[] { heard += "R"; });
+    const auto first = ZELK_InputActions::Instance()->inputActions;
+    const auto use = [&](const std::shared_ptr<engine::InputActions>& actions) {
+        player.manager.SetEnabled(false);
+        ZELK_InputActions::Instance()->inputActions = actions;
+        player.manager.SetEnabled(true);
+        player.Tap("p");
+        player.Tap("u");
+    };
+    const auto other = std::make_shared<engine::InputActions>();
+    other->AddMap("Optional").Add("Replay", {{.id = "0123456789abcdef0123456789abcdef", .path = "<Keyboard>/u"}});
+    use(other);
+    EXPECT_EQ(heard, "R");
+    use(first);
+    EXPECT_EQ(heard, "RR");
+
+    engine::World::Create("Settings").Add<engine::Menu>();
+    player.Tap("p");
+    EXPECT_EQ(heard, "RR") << "a replay began below an open menu";
 }
 
 TEST(InputManager, LetsGoOfEverythingWhenTheAppGoesToTheBackground) {
