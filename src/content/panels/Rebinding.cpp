@@ -91,7 +91,7 @@ void content::AddRebinding(ZELK_UI_ModernDashboard& dashboard) {
 
     const DialogParts question = Dialog(dashboard.Host(), "Question", "");
     Text& prompt = Label(question.card, "", kHeading.Centred(), "Prompt");
-    const RebindList list{rows, reset, question.root, prompt, AddButton(question.card, "Cancel", {.keys = kBack})};
+    const RebindList list{rows, reset, question.root, prompt, AddButton(question.card, "Cancel", {.keys = {"escape", "start"}})};
     const auto asset = ZELK_InputActions::Instance();
     if (!asset || !asset->inputActions) return;
     for (const auto& map : asset->inputActions->Maps())

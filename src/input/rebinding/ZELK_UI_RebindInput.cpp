@@ -18,6 +18,8 @@ namespace {
 
 using Kind = InputBinding::Kind;
 
+constexpr std::string_view kGamepad = "<Gamepad>";
+
 bool IsPart(const InputAction& action, int binding) {
     return binding < std::ssize(action.Bindings()) && action.Bindings()[binding].kind == Kind::Part;
 }
@@ -108,7 +110,7 @@ void ZELK_UI_RebindInput::Ask(Target target, bool allParts, const std::string& i
     const auto asked = std::make_shared<Rebinding>(*target.action, target.binding);
     *question = asked;
     asked->devicePath = ZELK_BindingRules::DevicePathOf(*target.action, target.binding);
-    if (cancelWithEscape) asked->cancelPath = "<Keyboard>/escape";
+    if (cancelWithEscape) asked->cancelPath = asked->devicePath == kGamepad ? "<Gamepad>/start" : "<Keyboard>/escape";
     if (ZELK_BindingRules::IsGamepadStickDirection(target.action->Bindings()[target.binding])) asked->controlLayout = "Button";
     asked->onApply = [this, target](Rebinding& rebinding, const std::string& chosen) {
         const std::string path = ZELK_BindingRules::PreserveDevicePath(chosen, rebinding.devicePath);
@@ -170,8 +172,8 @@ void ZELK_UI_RebindInput::ShowPrompt(Target target, const std::string& issue) {
 
     std::string prompt = issue.empty() ? "" : issue + "\n";
     if (binding.kind == Kind::Part) prompt += binding.name + ": ";
-    prompt += device == "<Keyboard>" ? "Press a key" : device == "<Gamepad>" ? "Use a gamepad control" : "Use an input control";
+    prompt += device == "<Keyboard>" ? "Press a key" : device == kGamepad ? "Use a gamepad control" : "Use an input control";
     prompt += issue.empty() ? "." : " to try again.";
-    if (cancelWithEscape) prompt += " Esc to cancel.";
+    if (cancelWithEscape) prompt += device == kGamepad ? " Start to cancel." : " Esc to cancel.";
     rebindPrompt->Set(prompt);
 }

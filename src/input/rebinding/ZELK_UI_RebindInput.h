@@ -18,10 +18,10 @@ class Text;
 // One row of the list of controls: shows a binding, and asks for a new one when it is clicked.
 class ZELK_UI_RebindInput : public ZELK_UIComponent {
 public:
-    std::string action;       // "Vehicle/Throttle"
-    std::string bindingId;    // GUID
-    std::string displayName;  // empty: the action's name
-    bool cancelWithEscape = true;
+    std::string action;            // "Vehicle/Throttle"
+    std::string bindingId;         // GUID
+    std::string displayName;       // empty: the action's name
+    bool cancelWithEscape = true;  // or with Start, where a gamepad is asked
 
     engine::Ref<engine::Text> actionLabel, bindingText;
     engine::Ref<engine::SceneObject> rebindOverlay;  // shown while the player is asked

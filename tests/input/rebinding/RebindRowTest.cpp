@@ -72,6 +72,16 @@ TEST_F(RebindRow, AsksForOnePartAfterTheOther) {
     EXPECT_EQ(PathOf("Vehicle/Steering", head + 2), "<Keyboard>/d");
 }
 
+TEST_F(RebindRow, AGamepadCancelsWithStart) {
+    ZELK_UI_RebindInput& row = AddRow("Vehicle/Gear Shift Up", 1);
+    row.StartInteractiveRebind();
+    EXPECT_EQ(row.rebindPrompt->Value(), "Use a gamepad control. Start to cancel.");
+    player.gamepad.Set("start", 1);
+    player.app.RunFrame();
+    EXPECT_FALSE(row.OngoingRebind());
+    EXPECT_EQ(PathOf("Vehicle/Gear Shift Up", 1), "<Gamepad>/rightShoulder");
+}
+
 TEST_F(RebindRow, OnlyOneAsksAtATime) {
     ZELK_UI_RebindInput& throttle = AddRow("Vehicle/Throttle", 0);
     ZELK_UI_RebindInput& brake = AddRow("Vehicle/Brake", 0);
