@@ -29,7 +29,7 @@ void ZELK_UI_PhotoMode::ShowPhotoUI() {
     priorActiveStates = HideAll(hideWhilePhotoMode);
     Show(photoModeOverlay, true);
     Show(mobileJoysticksRoot, ZELKSettings().mobileControllerEnabled);
-    RefreshModeLabel();
+    ShowMode();
     if (!fovSlider) return;
     fovSlider->wholeNumbers = false;
     fovSlider->SetRange(Mode().minFOV, Mode().maxFOV);
@@ -48,20 +48,24 @@ void ZELK_UI_PhotoMode::HidePhotoUI() {
 
 void ZELK_UI_PhotoMode::CycleCameraMode() {
     Mode().CyclePhotoCameraMode();
-    RefreshModeLabel();
+    ShowMode();
 }
 
 void ZELK_UI_PhotoMode::SetOrbitMode() {
     Mode().SetCameraMode(ZELK_PhotoMode::PhotoCameraMode::Orbit);
-    RefreshModeLabel();
+    ShowMode();
 }
 
 void ZELK_UI_PhotoMode::SetFreeCamMode() {
     Mode().SetCameraMode(ZELK_PhotoMode::PhotoCameraMode::FreeCam);
-    RefreshModeLabel();
+    ShowMode();
 }
 
-void ZELK_UI_PhotoMode::RefreshModeLabel() { Write(modeLabel, std::string("Camera: ") + Mode().CurrentModeName()); }
+void ZELK_UI_PhotoMode::ShowMode() {
+    Write(modeLabel, std::string("Camera: ") + Mode().CurrentModeName());
+    Show(elevationButtons, Mode().cameraMode == ZELK_PhotoMode::PhotoCameraMode::FreeCam);
+    elevateUpHeld = elevateDownHeld = false;  // a hidden button hears of no release
+}
 
 void ZELK_UI_PhotoMode::OnFOVChanged(float value) {
     Mode().SetFieldOfView(value);

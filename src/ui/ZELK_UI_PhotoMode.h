@@ -20,6 +20,7 @@ public:
     engine::Ref<engine::Slider> fovSlider;
     engine::Ref<engine::SceneObject> mobileJoysticksRoot;
     engine::Ref<ZELK_UI_Joystick> leftJoystick, rightJoystick;
+    engine::Ref<engine::SceneObject> elevationButtons;  // only the free camera moves up and down
 
     // For the controls
     void TogglePhotoMode();
@@ -39,7 +40,7 @@ public:
 
 private:
     void HidePhotoUI();
-    void RefreshModeLabel();
+    void ShowMode();
     engine::Routine TakePhoto();
 
     std::vector<bool> priorActiveStates;  // of the hidden roots
