@@ -108,6 +108,19 @@ TEST(Hub, AThumbHitsWhatItPressesWhileDriving) {
     }
 }
 
+TEST(Hub, AnUprightPhoneCanLeaveWhatItOpens) {
+    const TestScreen screen(TestScreen::kUpright);
+    Program program(content::kHub, Means::Touch);
+    EXPECT_EQ(LayoutFaults(5.5f, 1.45f), "");
+    program.Play("Free Drive");
+    program.user.Press("Options");
+    program.user.Press("Photo");
+    EXPECT_EQ(LayoutFaults(), "");
+    program.user.Press("Back");
+    program.user.Press("HomeButton");
+    EXPECT_TRUE(Program::Hub().IsAtMenu());
+}
+
 TEST(Hub, TheFirstSceneOfARunHasAWayHomeWhereTimeAndSoundRunAgain) {
     Program program(content::kCrashYard);
     EXPECT_TRUE(TestPlayer::Reads("CRASH YARD"));

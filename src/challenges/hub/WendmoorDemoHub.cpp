@@ -66,12 +66,12 @@ void WendmoorDemoHub::ConfigureMenuNavigation() {
     for (int i = 0; i < count; ++i) {
         Button* const card = moduleButtons[i].get();
         if (!card) continue;
-        const int column = i % kCardsPerRow;
+        const int column = i % cardsPerRow;
         card->navigation = Control::Navigation::Explicit;
         card->left = cardOrPlay(column > 0, i - 1);
-        card->right = cardOrPlay(column < kCardsPerRow - 1, i + 1);
-        card->up = cardOrPlay(i >= kCardsPerRow, i - kCardsPerRow);
-        card->down = cardOrPlay(true, i + kCardsPerRow);
+        card->right = cardOrPlay(column < cardsPerRow - 1, i + 1);
+        card->up = cardOrPlay(i >= cardsPerRow, i - cardsPerRow);
+        card->down = cardOrPlay(true, i + cardsPerRow);
     }
     playButton->navigation = Control::Navigation::Explicit;
     playButton->up = moduleButtons.back().get();
@@ -134,11 +134,8 @@ void WendmoorDemoHub::LoadScene(const std::string& path, const std::string& titl
 }
 
 Routine WendmoorDemoHub::WaitForScene(std::shared_ptr<const SceneLoad> operation, std::string path, std::string title) {
-    constexpr float kReady = 0.9f;  // of the progress; the rest is the change itself
-    while (!operation->done) {
-        loadingLabel->Set("Loading " + title + "  " + widgets::Percent(Clamp01(operation->progress / kReady)));
-        co_await NextFrame();
-    }
+    loadingLabel->Set("Loading " + title + "...");
+    while (!operation->done) co_await NextFrame();
     isLoading = false;
     loadingPanel->SetActive(false);
     ShowCurrentScene();

@@ -24,7 +24,6 @@ public:
         std::string ScenePath;  // empty: it cannot be played
         std::shared_ptr<engine::Texture> Thumbnail;
     };
-    static constexpr int kCardsPerRow = 5;
 
     // All are required.
     std::vector<Module> modules;
@@ -35,6 +34,7 @@ public:
     engine::Ref<engine::Text> statusLabel, gameStatusLabel;  // for errors: in the menu, over a scene
     engine::Ref<engine::Button> playButton, homeButton;
     std::vector<engine::Ref<engine::Button>> moduleButtons;  // one for each module, with a child "Title"
+    int cardsPerRow = 5;
 
     engine::Color selectedCardColor = WendmoorTaskNotification::WarningColor;
     engine::Color normalCardColor{0.149f, 0.161f, 0.176f, 1};
@@ -50,6 +50,8 @@ public:
     void PlaySelected();
     void ReturnToMenu();
 
+    void ConfigureMenuNavigation();  // again when the rows have changed
+
     static engine::Rectangle PreviewCrop(const engine::Texture* texture);  // its middle, at 16:9
     static void ResetInstance() { instance = nullptr; }
 
@@ -59,7 +61,6 @@ public:
 private:
     bool IsComplete() const;
     void WireButtons();
-    void ConfigureMenuNavigation();
     void PaintCards();
     void LoadScene(const std::string& path, const std::string& title);
     engine::Routine WaitForScene(std::shared_ptr<const engine::SceneLoad> operation, std::string path, std::string title);

@@ -1,5 +1,6 @@
 #include "content/panels/MainMenu.h"
 
+#include <cassert>
 #include <optional>
 
 #include "challenges/hub/WendmoorDemoHub.h"
@@ -12,6 +13,7 @@
 #include "engine/input/Input.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasInput.h"
+#include "engine/ui/Grid.h"
 #include "ui/ZELK_UI_ButtonTransition.h"
 
 using namespace engine;
@@ -21,10 +23,8 @@ using Hub = QuorvanGames::Wendmoor::WendmoorDemoHub;
 
 namespace {
 
-constexpr Vector2 kBoard{1480, 680}, kRoom{1570, 720};  // the menu, and the least screen around it
-constexpr Vector2 kCard{192, 156};
-constexpr float kGridWidth = Hub::kCardsPerRow * (kCard.x + kGap) - kGap, kGridHeight = 3 * (kCard.y + kGap) - kGap;
-constexpr float kPreviewWidth = 448, kHeader = 96, kAspect = 16.0f / 9;
+constexpr Vector2 kCard{192, 156}, kPreview{448, 680};
+constexpr float kAspect = 16.0f / 9;
 constexpr int kMenuOrder = kDrivingCanvasOrder + 1, kCurtainOrder = 1000;
 constexpr Color kNight{0.035f, 0.04f, 0.055f, 1};
 
@@ -37,29 +37,48 @@ constexpr Advice kDriving{
         "X: replay  ·  Select: retry, in challenges  ·  Start: settings, all the other buttons, and home",
     .touch = "Steer on the left, pedals on the right  ·  Drag to look around\nThe house in the corner leads back here"};
 
+// The preview stands beside the cards, on an upright screen below fewer columns of them.
+struct Arrangement {
+    int columns;
+    Vector2 board, room;  // the menu, and the least screen around it
+    Vector2 preview;      // its place
+};
+constexpr Arrangement kWide{5, {1480, 680}, {1570, 720}, kit::kRight}, kUpright{4, {804, 1570}, {844, 1660}, kBottom};
+
 // Fits the menu to the screen, to the device at hand and to the chosen card.
 class MenuFitter : public Component {
 public:
     Ref<Hub> hub;
     Ref<Canvas> canvas;
+    Ref<Element> board, cards, preview;
     Ref<Text> driving;
     Ref<Image> backdrop;
 
     void OnLateFrame() override {
-        const bool wide = static_cast<float>(Screen::width) * kRoom.y > static_cast<float>(Screen::height) * kRoom.x;
-        canvas->reference = kRoom;
-        canvas->match = wide ? 1 : 0;
+        const Vector2 screen{Screen::width, Screen::height};
+        Arrange(screen.x < screen.y ? kUpright : kWide);
+        canvas->match = screen.x * canvas->reference.y > screen.y * canvas->reference.x ? 1 : 0;
         backdrop->texture = hub->previewImage->texture;
         if (std::exchange(toldFor, Input::LastUsed()) != Input::LastUsed()) TellControls();
     }
 
 private:
+    void Arrange(const Arrangement& arrangement) {
+        if (std::exchange(arranged, &arrangement) == &arrangement) return;
+        canvas->reference = arrangement.room;
+        board->sizeDelta = arrangement.board;
+        Pin(preview->Host(), arrangement.preview, kPreview, {});
+        cards->Host().FindBelow<Grid>()->columns = hub->cardsPerRow = arrangement.columns;
+        cards->sizeDelta.x = static_cast<float>(arrangement.columns) * (kCard.x + kGap) - kGap;
+        hub->ConfigureMenuNavigation();
+    }
     void TellControls() {
         driving->Set(kDriving.ForDeviceAtHand());
         for (std::size_t i = 0; i < hub->modules.size(); ++i) hub->modules[i].Controls = Cards()[i].controls.ForDeviceAtHand();
         hub->previewControls->Set(hub->modules[hub->SelectedIndex()].Controls);
     }
 
+    const Arrangement* arranged = nullptr;
     std::optional<Input::Means> toldFor;
 };
 
@@ -105,27 +124,42 @@ Text& AddParagraph(SceneObject& parent, std::string name, Type type, float top, 
     text.style.autoSize = true;
     text.style.minSize = kSmall.size;
     text.style.maxSize = type.size;
-    Element::On(text.Host()).Place(kPadding, top, kPreviewWidth - 2 * kPadding, height);
+    Element::On(text.Host()).Place(kPadding, top, kPreview.x - 2 * kPadding, height);
     return text;
 }
 
-void AddPreview(Hub& hub, SceneObject& board) {
-    constexpr float kWidth = kPreviewWidth - kPadding, kWords = kWidth / kAspect + kPadding;
-    SceneObject& preview = Pin(Plate(board, "Preview", kSheet, 1.5f * kRadius), kit::kRight, {kPreviewWidth, kBoard.y}, {}).Host();
+SceneObject& AddPreview(Hub& hub, SceneObject& board) {
+    constexpr float kWidth = kPreview.x - kPadding, kWords = kWidth / kAspect + kPadding;
+    SceneObject& preview = Plate(board, "Preview", kSheet, 1.5f * kRadius);
     hub.previewImage = &Picture(preview, "Picture", nullptr);
     Pin(hub.previewImage->Host(), kTop, {kWidth, kWidth / kAspect}, {0, kPadding / 2});
     hub.previewTitle = &AddParagraph(preview, "Name", kTitle.Sized(32), kWords, 44);
     hub.previewDescription = &AddParagraph(preview, "Goal", kBody, kWords + 48, 150);
     hub.previewControls = &AddParagraph(preview, "Controls", kSmall.Sized(20), kWords + 204, 112);
     hub.playButton = &AddButton(preview, "Play", {.look = Look::Primary, .sign = Sign::Play});
-    Pin(hub.playButton->Host(), kBottom, {kPreviewWidth - 2 * kPadding, Screen::mobile ? 80 : kControl}, {0, kPadding});
+    Pin(hub.playButton->Host(), kBottom, {kPreview.x - 2 * kPadding, Screen::mobile ? 80 : kControl}, {0, kPadding});
+    return preview;
 }
 
-// Above the cards. A phone has its own way out of a program.
-void AddQuit(SceneObject& board) {
-    Button& quit = AddButton(board, "Quit", {.sign = Sign::Power, .keys = {.key = "q"}});
+void AddHeader(Hub& hub, SceneObject& cards) {
+    SceneObject& header = Row(cards, "Header");
+    Fix(header, {-1, kControl});
+    Label(header, "Wendmoor", kTitle.Sized(56).In(kInk), "Name").style.wrap = false;
+    hub.statusLabel = &Label(header, "", kStrong.In(kBad).Right(), "Status");
+    Grow(hub.statusLabel->Host());
+    if (Screen::mobile) return;  // a phone has its own way out of a program
+    Button& quit = AddButton(header, "Quit", {.sign = Sign::Power, .keys = {.key = "q"}});
     quit.clicked.Add(quit, [] { Application::Quit(); });
-    Element::On(quit.Host()).Place(kGridWidth - kCard.x, kHeader - kGap - kControl, kCard.x, kControl);
+    Fix(quit.Host(), {kCard.x, -1});
+}
+
+SceneObject& AddCards(Hub& hub, SceneObject& board) {
+    SceneObject& cards = Column(board, "Choice", kMargin);
+    AddHeader(hub, cards);
+    SceneObject& grid = Cells(cards, "Cards", hub.cardsPerRow, kCard);
+    assert(std::ssize(Cards()) <= 3 * kWide.columns);  // one more would push the lines below them off the board
+    for (const MenuCard& card : Cards()) AddCardButton(hub, grid, card);
+    return cards;
 }
 
 void AddMenuPanel(Hub& hub) {
@@ -140,18 +174,10 @@ void AddMenuPanel(Hub& hub) {
     Picture(panel, "Night", nullptr, kNight);
     fitter.backdrop = &Picture(panel, "Backdrop", nullptr, {0.5f, 0.55f, 0.65f, 0.22f});
 
-    SceneObject& board = Pin(Group(SafeArea(panel), "Board"), kMiddle, kBoard).Host();
-    Element::On(Label(board, "Wendmoor", kTitle.Sized(56).In(kInk), "Name").Host()).Place(0, 0, 440, kHeader - kGap);
-    hub.statusLabel = &Label(board, "", kStrong.In(kBad).Right(), "Status");
-    Element::On(hub.statusLabel->Host()).Place(440, 0, kGridWidth - kCard.x - kGap - 440, kHeader - kGap);
-
-    SceneObject& grid = Cells(board, "Cards", Hub::kCardsPerRow, kCard);
-    Pin(grid, kUpperLeft, {kGridWidth, kGridHeight}, {0, kHeader});
-    for (const MenuCard& card : Cards()) AddCardButton(hub, grid, card);
-    fitter.driving = &Label(board, "", kSmall.Sized(20), "Driving");
-    Pin(fitter.driving->Host(), kLowerLeft, {kGridWidth, kControl}, {});
-    AddPreview(hub, board);
-    if (!Screen::mobile) AddQuit(board);
+    fitter.board = &Pin(Group(SafeArea(panel), "Board"), kMiddle, kWide.board);
+    fitter.cards = &Pin(AddCards(hub, fitter.board->Host()), kUpperLeft, {}, {});
+    fitter.driving = &Label(fitter.cards->Host(), "", kSmall.Sized(20), "Driving");
+    fitter.preview = AddPreview(hub, fitter.board->Host()).Get<Element>();
 }
 
 // A thumb touches the house by accident, too, and would end the run.
