@@ -54,7 +54,12 @@ public:
         const float width = CapWidth(*name, means == Input::Means::Touch ? std::string_view() : means == Input::Means::Gamepad ? pad : key);
         cap->Host().SetActive(width > 0);
         cap->sizeDelta.x = width;
-        if (words) words->SetOffsets(words->OffsetMin(), {width > 0 ? -width - kInner : -kInner / 2, 0});
+        if (!words) return;
+        const float beside = width > 0 ? width + kInner : kInner / 2;
+        words->SetOffsets(words->OffsetMin(), {-beside, 0});
+        // The type may have grown since the button was measured.
+        float& least = Host().Get<LayoutHints>()->min.x;
+        least = std::max(least, words->OffsetMin().x + words->Host().Get<Text>()->PreferredSize().x + beside);
     }
 
 private:
