@@ -2,6 +2,7 @@
 #include "content/panels/Drawing.h"
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/DrivingPanels.h"
+#include "content/panels/MainMenu.h"
 #include "content/panels/PanelKit.h"
 #include "content/panels/TouchControls.h"
 #include "engine/core/Screen.h"
@@ -121,7 +122,8 @@ void content::AddDriverPicture(SceneObject& canvas) {
     constexpr float kFrame = 6;
     auto& picture = canvas.Add<ZELK_UI_DriverCamera>();
     SceneObject& panel = Plate(SeenWhileDriving(canvas, "Driver's Picture"), "Driver");
-    if (Screen::mobile) Pin(panel, kLeft, Vector2{256, 144} + 2 * kFrame, {kGap, 110});
+    constexpr float kBanner = 108;  // units that the one of a challenge takes there
+    if (Screen::mobile) Pin(panel, kUpperLeft, Vector2{224, 126} + 2 * kFrame, {kMargin + CornerWidth() + kGap, BelowHome() + kBanner});
     else Pin(panel, kUpperRight, Vector2{384, 216} + 2 * kFrame, {kMargin, 2 * kMargin + kControl});
     picture.panelRoot = &panel;
     picture.previewImage = &Picture(panel, "Picture", nullptr);

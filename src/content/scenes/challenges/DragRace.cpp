@@ -108,7 +108,7 @@ void AddStands(Course& course) {
 
 // The light tree, between the lanes
 
-constexpr Vector3 kTree{0, 0, kStartPaint + 7};
+constexpr Vector3 kTree{0, 0, kStartPaint + 12};  // not behind the buttons of a phone
 constexpr float kLampPitch = 0.5f, kTopLamp = 2.7f;
 
 void AddTreePost(Course& course) {
