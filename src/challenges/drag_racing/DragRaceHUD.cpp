@@ -24,7 +24,7 @@ constexpr float kNearLimiter = 100;  // rpm
 
 std::string_view StartControl() {
     const Input::Means means = Input::LastUsed();
-    return means == Input::Means::Touch ? "A PEDAL" : means == Input::Means::Gamepad ? "A" : "SPACE";
+    return means == Input::Means::Touch ? "THE THROTTLE" : means == Input::Means::Gamepad ? "A" : "SPACE";
 }
 
 int Rounded(double value) { return static_cast<int>(std::lrint(value)); }

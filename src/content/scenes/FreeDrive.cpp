@@ -2,6 +2,7 @@
 
 #include "challenges/demo/ZELK_Demo.h"
 #include "challenges/demo/ZELK_Teleporter.h"
+#include "challenges/hub/WendmoorDemoHub.h"
 #include "content/panels/DrivingCanvas.h"
 #include "content/panels/SettingsSheet.h"
 #include "content/scenery/Course.h"
@@ -21,6 +22,7 @@
 #include "content/workshop/Customizing.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
+#include "engine/ui/Text.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/car/ZELK_CarController.h"
 
@@ -136,6 +138,7 @@ void content::BuildFreeDrive(SceneObject& scene) {
 void content::BuildNightDrive(SceneObject& scene) {
     BuildFreeDrive(scene);
     scene.FindBelow<DayNight>()->SetHour(DayNight::kNight);
+    if (auto* hub = scene.FindBelow<QuorvanGames::Wendmoor::WendmoorDemoHub>()) hub->gameTitle->Set("NIGHT DRIVE");
     AddDriver(WithoutLoadout(AddOnRoad(scene, kPolice, 82, kRightLane)));
 }
 

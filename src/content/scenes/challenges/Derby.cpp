@@ -147,6 +147,7 @@ void AddHud(ChallengeScene& stage, DerbyMatch& match) {
     AddFeedback(stage, hud);
     hud.retry = &stage.AddRetry();
     hud.pauseWhileOpen = stage.dashboard.settings;
+    stage.dashboard.damagePercentText->Host().Parent()->SetActive(false);  // it counts more than blows: two figures for one car
 }
 
 void Build(SceneObject& scene) {

@@ -102,7 +102,7 @@ void Build(SceneObject& scene) {
 void content::AddInspectionCard() {
     AddCard({.title = "Inspection",
              .scene = "Scenes/Inspection",
-             .goal = "Look at the saloon from six sides. Open and close its doors, bonnet and boot.",
+             .goal = "Look at the sedan from six sides. Open and close its doors, bonnet and boot.",
              .controls = {.keys = "Arrows choose a button, Enter presses it.",
                           .gamepad = "The d-pad chooses a button, A presses it.",
                           .touch = "Tap a part or a view."},
