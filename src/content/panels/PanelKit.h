@@ -60,7 +60,7 @@ inline constexpr Type kSmall{18, kMuted}, kCaption{18, kMuted, true, true}, kBod
     kTitle{38, kAccent, true, true}, kFigure{56, kInk, true};
 
 struct Keys {
-    std::string_view key, pad;  // "escape", "buttonEast"; empty: none
+    std::string_view key{}, pad{};  // "escape", "buttonEast"; empty: none
 };
 inline constexpr Keys kBack{"escape", "buttonEast"}, kRetry{"backspace", "select"};
 
@@ -112,8 +112,8 @@ enum class Look { Plain, Primary, Glass, Quiet };  // in menus; the one to press
 struct ButtonSpec {
     Look look = Look::Plain;
     Sign sign = Sign::None;
-    Keys keys;         // press it, and are shown on it for the device at hand
-    std::string name;  // of its object; empty: its words
+    Keys keys{};         // press it, and are shown on it for the device at hand
+    std::string name{};  // of its object; empty: its words
 };
 engine::Button& AddButton(SceneObject& parent, std::string_view words, const ButtonSpec& spec = {});  // square without words
 void Bind(SceneObject& object, Keys keys);                                                            // further ones, which are not shown
