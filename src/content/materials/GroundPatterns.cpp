@@ -77,3 +77,30 @@ const std::shared_ptr<Texture>& content::GroundPatterns::Meadow() {
     }();
     return texture;
 }
+
+// Strewn one over the other. How far out a leaf hangs is spread evenly over the tile, so a gap of any share can be cut.
+const std::shared_ptr<Texture>& content::GroundPatterns::Leaves() {
+    static const auto texture = [] {
+        constexpr int kLeaves = 2400;
+        constexpr float kLength = 20, kWidth = 9;                                                          // texels, of half a leaf
+        constexpr float kLayers = kLeaves * kLength * kWidth * 8 / 3 / static_cast<float>(kSize * kSize);  // between two parabolas
+        std::vector<Color> pixels(kSize * kSize, Color{0.2f, 0.5f, 0.5f, 0});
+        std::mt19937 random;
+        for (int leaf = 1; leaf <= kLeaves; ++leaf) {
+            const int left = static_cast<int>(random() % kSize), low = static_cast<int>(random() % kSize);
+            const float angle = glm::radians(static_cast<float>(random() % 360)), tone = static_cast<float>(random() % 256) / 255;
+            const float out = std::exp(kLayers * (static_cast<float>(leaf) / kLeaves - 1));
+            const Vector2 along(std::cos(angle), std::sin(angle)), across(-along.y, along.x);
+            for (int y = 0; y < 2 * kLength; ++y)
+                for (int x = 0; x < 2 * kLength; ++x) {
+                    const Vector2 fromMiddle = Vector2(x, y) - kLength;
+                    const float u = glm::dot(fromMiddle, along) / kLength, v = glm::dot(fromMiddle, across) / kWidth;
+                    if (std::abs(v) > 1 - u * u) continue;
+                    const Vector2 tilt = (0.35f * tone - 0.1f) * along + (v < 0 ? -0.2f : 0.2f) * across;  // folded along its middle
+                    pixels[IndexOf(left + x, low + y)] = Color(0.25f + 0.55f * out + 0.2f * tone, 0.5f + tilt, out);
+                }
+        }
+        return Texture::FromPixels(kSize, kSize, pixels);
+    }();
+    return texture;
+}

@@ -86,3 +86,12 @@ std::shared_ptr<Material> content::SceneMaterials::VertexColored() {
     }();
     return material;
 }
+
+std::shared_ptr<Material> content::SceneMaterials::Foliage() {
+    static const auto material = [] {
+        auto made = std::make_shared<Material>(std::make_shared<const Shader>(SurfaceShaders::Foliage()));
+        made->Set("_Leaves", GroundPatterns::Leaves());
+        return made;
+    }();
+    return material;
+}

@@ -16,5 +16,6 @@ std::shared_ptr<engine::Material> Of(content::Ground ground);
 std::shared_ptr<engine::Material> Land();           // in the colours of the corners
 std::shared_ptr<engine::Material> Steel();          // galvanised
 std::shared_ptr<engine::Material> VertexColored();  // in the colours of the corners; their alpha is a Pattern
+std::shared_ptr<engine::Material> Foliage();        // the same for patterns of what grows
 
 }

@@ -1,18 +1,11 @@
 // Follows Plain.glsl. The alpha of the vertex colour is a Pattern.
 
-const float kLeaves = 0.0, kWeathered = 1.0, kPlaster = 2.0, kTiles = 3.0, kPlanks = 4.0, kSetts = 6.0, kLitWindow = 8.0, kLamp = 10.0;
+const float kWeathered = 1.0, kPlaster = 2.0, kTiles = 3.0, kPlanks = 4.0, kSetts = 6.0, kLitWindow = 8.0, kLamp = 10.0;
 
 float pattern = floor(vertexColor.a + 0.5);
 float night = 1.0 - smoothstep(0.41, 0.45, skyHorizon.g);       // about when headlights come on
 
-if (pattern == kLeaves) {
-    // Tufts of leaves, that melt together far away.
-    float near = clamp(1.4 - length(fwidth(fromEye)) * 4.0, 0.0, 1.0), tufts = 0.5;
-    if (near > 0.0) tufts = mix(0.5, 0.6 * Noise(position * 3.1) + 0.4 * Noise(position * 9.0), near);
-    surface.color *= 0.7 + 0.6 * tufts;
-    surface.normal = Bumped(surface.normal, tufts * 0.22 * near);
-    surface.roughness = 0.95;
-} else if (pattern == kWeathered) {
+if (pattern == kWeathered) {
     if (Seen(4.0) > 0.0) surface.color *= 1.0 + Seen(4.0) * (0.24 * Noise(objectPosition * vec3(3.0, 11.0, 3.0)) - 0.12);
 } else if (pattern == kPlaster) {
     surface.color *= 0.95 + 0.07 * Noise(objectPosition * vec3(1.1, 0.3, 1.1));     // streaked by rain

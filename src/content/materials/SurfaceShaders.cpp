@@ -3,6 +3,7 @@
 #include "content/materials/Asphalt.glsl.h"
 #include "content/materials/Body.glsl.h"
 #include "content/materials/Cabin.glsl.h"
+#include "content/materials/Foliage.glsl.h"
 #include "content/materials/Glass.glsl.h"
 #include "content/materials/Glow.glsl.h"
 #include "content/materials/Grass.glsl.h"
@@ -82,6 +83,10 @@ Shader SurfaceShaders::Grass() {
             .properties = {{"_BaseColor", Color{0.36f, 0.50f, 0.22f, 1}}},
             .textures = {"_Pattern"},
             .surface = glsl::kGrass};
+}
+
+Shader SurfaceShaders::Foliage() {
+    return {.name = "Foliage", .matt = true, .holes = true, .textures = {"_Leaves"}, .surface = glsl::kFoliage};
 }
 
 }

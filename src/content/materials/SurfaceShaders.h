@@ -15,6 +15,7 @@ engine::Shader Lens();     // of a lamp, that glows like Paint
 engine::Shader Tyre();     // turns about x; "_Radius" and "_Width" in metres place tread and side
 engine::Shader Asphalt();  // in world places, so that pieces of road join
 engine::Shader Grass();
+engine::Shader Foliage();  // trees and hedges, in the colours of the vertices
 }
 
 }

@@ -24,7 +24,7 @@ constexpr Color kWhite = With(Pattern::Plaster, {0.86f, 0.84f, 0.78f}), kOchre =
                 kRose = With(Pattern::Plaster, {0.78f, 0.56f, 0.48f}), kAshlar = With(Pattern::Stone, {0.62f, 0.55f, 0.45f}),
                 kRubble = With(Pattern::Stone, {0.50f, 0.48f, 0.45f}), kBoards = With(Pattern::Planks, {0.50f, 0.22f, 0.15f}),
                 kOak = With(Pattern::Planks, {0.36f, 0.24f, 0.15f}), kSetts = With(Pattern::Setts, {0.47f, 0.46f, 0.45f}),
-                kLawn = With(Pattern::Leaves, {0.29f, 0.41f, 0.18f});
+                kLawn = With(Pattern::Clipped, {0.29f, 0.41f, 0.18f});
 
 // Places are x and z in metres from the first house.
 struct Site {
@@ -199,7 +199,7 @@ private:
     }
 
     void AddBale(Vector3 center) {
-        constexpr Color kStraw = With(Pattern::Leaves, {0.78f, 0.65f, 0.33f});
+        constexpr Color kStraw = With(Pattern::Clipped, {0.78f, 0.65f, 0.33f});
         constexpr Vector2 kRoll[]{{0, 0.6f}, {0.66f, 0.6f}, {0.75f, 0.5f}, {0.75f, -0.5f}, {0.66f, -0.6f}, {0, -0.6f}};
         course.At(center).Solid({}, {1.4f, 1.4f, 1.2f});
         batch.StandAt(center, TurnAbout(kRight, 90));

@@ -4,8 +4,11 @@
 
 namespace content {
 
-// What Scenery.glsl draws on a surface. It travels in the alpha of the vertex colours, so that all scenery shares one material.
+// What is drawn on a surface. It travels in the alpha of the vertex colours, so that all scenery shares two materials.
 enum class Pattern {
+    Bark = -3,  // up to Leaves by Foliage.glsl, the others by Scenery.glsl
+    Clipped,    // hedges and lawns, without gaps between their leaves
+    Needles,
     Leaves,
     Weathered,  // of every colour that was given no other
     Plaster,
@@ -20,5 +23,6 @@ enum class Pattern {
 };
 
 constexpr engine::Color With(Pattern pattern, engine::Vector3 color) { return {color, static_cast<float>(pattern)}; }
+constexpr bool Grows(engine::Color color) { return color.a <= static_cast<float>(Pattern::Leaves); }
 
 }

@@ -60,8 +60,9 @@ std::vector<Vector3> MakeRockShape(Dice& dice) {
 void AddPine(content::StaticBatch& batch, Vector3 ground, float height) {
     constexpr Vector2 kTrunk[]{{0.03f, 0.3f}, {0.04f, -0.2f}};
     constexpr Vector2 kCrown[]{{0, 1}, {0.14f, 0.68f}, {0.08f, 0.68f}, {0.21f, 0.42f}, {0.13f, 0.42f}, {0.28f, 0.16f}, {0, 0.18f}};
-    constexpr Color kBark{0.30f, 0.22f, 0.15f, 1}, kTips = With(content::Pattern::Leaves, {0.20f, 0.36f, 0.20f}),
-                                                   kShade = With(content::Pattern::Leaves, {0.11f, 0.23f, 0.14f});
+    constexpr Color kBark = With(content::Pattern::Bark, {0.30f, 0.22f, 0.15f}),
+                    kTips = With(content::Pattern::Needles, {0.20f, 0.36f, 0.20f}),
+                    kShade = With(content::Pattern::Needles, {0.11f, 0.23f, 0.14f});
     batch.StandAt(ground, {}, height);
     batch.Round(kTrunk, 5, kBark, kBark);
     batch.Round(kCrown, 8, kTips, kShade, 0.3f);

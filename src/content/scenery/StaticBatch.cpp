@@ -39,23 +39,27 @@ void content::StaticBatch::StandAt(Vector3 newPlace, engine::Quaternion newTurn,
     place = newPlace;
     turn = newTurn;
     scale = newScale;
-    piece = &pieces[{static_cast<int>(std::floor(place.x / kPiece)), static_cast<int>(std::floor(place.z / kPiece))}];
 }
 
-void content::StaticBatch::Corner(Vector3 position, Vector3 normal, Color color) {
-    piece->positions.push_back(place + turn * (position * scale));
-    piece->normals.push_back(turn * normal);
-    piece->colors.push_back(color);
+content::ColoredMesh& content::StaticBatch::PieceFor(Color color) {
+    return pieces[{static_cast<int>(std::floor(place.x / kPiece)), static_cast<int>(std::floor(place.z / kPiece)), Grows(color)}];
+}
+
+void content::StaticBatch::AddCorner(ColoredMesh& piece, Vector3 position, Vector3 normal, Color color) const {
+    piece.positions.push_back(place + turn * (position * scale));
+    piece.normals.push_back(turn * normal);
+    piece.colors.push_back(color);
 }
 
 void content::StaticBatch::Flat(std::span<const Vector3> corners, Color color, std::span<const Vector2> uvs) {
-    const auto first = static_cast<std::uint32_t>(piece->positions.size()), count = static_cast<std::uint32_t>(corners.size());
+    ColoredMesh& piece = PieceFor(color);
+    const auto first = static_cast<std::uint32_t>(piece.positions.size()), count = static_cast<std::uint32_t>(corners.size());
     const Vector3 normal = glm::normalize(glm::cross(corners[1] - corners[0], corners[2] - corners[0]));
-    for (const Vector3& corner : corners) Corner(corner, normal, color);
-    for (std::uint32_t i = 2; i < count; ++i) piece->triangles.insert(piece->triangles.end(), {first, first + i - 1, first + i});
+    for (const Vector3& corner : corners) AddCorner(piece, corner, normal, color);
+    for (std::uint32_t i = 2; i < count; ++i) piece.triangles.insert(piece.triangles.end(), {first, first + i - 1, first + i});
     if (uvs.empty()) return;
-    piece->uvs.resize(first);
-    piece->uvs.insert(piece->uvs.end(), uvs.begin(), uvs.end());
+    piece.uvs.resize(first);
+    piece.uvs.insert(piece.uvs.end(), uvs.begin(), uvs.end());
 }
 
 void content::StaticBatch::Box(Vector3 center, Vector3 size, Color color) {
@@ -71,7 +75,8 @@ void content::StaticBatch::Box(Vector3 center, Vector3 size, Color color) {
 }
 
 void content::StaticBatch::Round(std::span<const Vector2> profile, int sides, Color top, Color bottom, float roughness) {
-    const auto first = static_cast<std::uint32_t>(piece->positions.size());
+    ColoredMesh& piece = PieceFor(top);
+    const auto first = static_cast<std::uint32_t>(piece.positions.size());
     const auto rows = static_cast<int>(profile.size());
     const auto closed = [&](int row) { return row < rows && profile[row].x == 0; };
     std::vector<Vector3> around;
@@ -87,11 +92,11 @@ void content::StaticBatch::Round(std::span<const Vector2> profile, int sides, Co
             float radius = point.x;
             if (roughness > 0 && radius > 0)
                 radius *= 1 + roughness * (engine::Noise(place.x + 1.7f * (side % sides), place.z + 2.3f * row + 0.5f) - 0.5f);
-            Corner(around[side] * radius + engine::kUp * point.y, around[side] * outward.x + engine::kUp * outward.y, color);
+            AddCorner(piece, around[side] * radius + engine::kUp * point.y, around[side] * outward.x + engine::kUp * outward.y, color);
             if (row + 1 == rows || side == sides) continue;
             const std::uint32_t a = first + row * (sides + 1) + side, c = a + sides + 1;
-            if (!closed(row)) piece->triangles.insert(piece->triangles.end(), {a, a + 1, c + 1});
-            if (!closed(row + 1)) piece->triangles.insert(piece->triangles.end(), {a, c + 1, c});
+            if (!closed(row)) piece.triangles.insert(piece.triangles.end(), {a, a + 1, c + 1});
+            if (!closed(row + 1)) piece.triangles.insert(piece.triangles.end(), {a, c + 1, c});
         }
     }
 }
@@ -100,7 +105,7 @@ void content::StaticBatch::Finish(engine::SceneObject& parent, std::initializer_
     for (const auto& [where, made] : pieces) {
         auto& visual = parent.AddChild("Things").Add<engine::MeshVisual>();
         visual.mesh = made.Finish();
-        visual.materials = {SceneMaterials::VertexColored()};
+        visual.materials = {where.grows ? SceneMaterials::Foliage() : SceneMaterials::VertexColored()};
         visual.castsShadow = castsShadow;
         for (const Simpler& level : simpler)
             if (const auto far = level.batch.pieces.find(where); far != level.batch.pieces.end())

@@ -3,7 +3,6 @@
 #include <initializer_list>
 #include <map>
 #include <span>
-#include <utility>
 
 #include "content/scenery/ColoredMesh.h"
 #include "content/scenery/Pattern.h"
@@ -38,10 +37,16 @@ public:
     bool castsShadow = true;
 
 private:
-    void Corner(engine::Vector3 position, engine::Vector3 normal, engine::Color color);
+    struct Place {
+        int x, z;
+        bool grows;  // in which case it has another material
 
-    std::map<std::pair<int, int>, ColoredMesh> pieces;
-    ColoredMesh* piece = nullptr;
+        auto operator<=>(const Place&) const = default;
+    };
+    ColoredMesh& PieceFor(engine::Color color);
+    void AddCorner(ColoredMesh& piece, engine::Vector3 position, engine::Vector3 normal, engine::Color color) const;
+
+    std::map<Place, ColoredMesh> pieces;
     engine::Vector3 place;
     engine::Quaternion turn;
     float scale = 1;

@@ -20,8 +20,11 @@ using engine::Vector3;
 
 namespace {
 
-constexpr Color Leaves(float red, float green, float blue) { return With(content::Pattern::Leaves, {red, green, blue}); }
-constexpr Color kBark{0.36f, 0.29f, 0.23f, 1};
+using content::Pattern;
+
+constexpr Color Leaves(float red, float green, float blue) { return With(Pattern::Leaves, {red, green, blue}); }
+constexpr Color Needles(float red, float green, float blue) { return With(Pattern::Needles, {red, green, blue}); }
+constexpr Color kBark = With(Pattern::Bark, {0.36f, 0.29f, 0.23f});
 
 enum class Seen { Near, Far, Distant };
 constexpr float kFarFrom = 63, kDistantFrom = 280;  // m from a piece of the woods; at last a trunk is thinner than a pixel
@@ -39,25 +42,25 @@ struct Spot {
 };
 
 void AddBroadleaf(content::StaticBatch& batch, const Spot& spot, Seen seen) {
-    constexpr Vector2 trunk[]{{0.13f, 3.4f}, {0.3f, -0.5f}};
+    constexpr Vector2 trunk[]{{0.04f, 5.2f}, {0.3f, -0.5f}};
     constexpr Vector2 crown[]{{0, 1.9f}, {1.3f, 1.4f}, {2, 0.2f}, {1.5f, -1}, {0, -1.5f}};
     constexpr Vector2 wholeCrown[]{{0, 7.3f}, {2.1f, 6.2f}, {3.1f, 3.9f}, {0, 2.1f}};
-    const Color top = Mix(Leaves(0.38f, 0.50f, 0.20f), Leaves(0.52f, 0.52f, 0.22f), spot.tone), bottom = Leaves(0.13f, 0.21f, 0.09f);
+    const Color top = Mix(Leaves(0.38f, 0.50f, 0.20f), Leaves(0.52f, 0.52f, 0.22f), spot.tone), bottom = Leaves(0.20f, 0.30f, 0.12f);
     spot.Stand(batch);
     if (seen != Seen::Distant) batch.Round(trunk, seen == Seen::Far ? 3 : 6, kBark, kBark);
     if (seen != Seen::Near) return batch.Round(wholeCrown, seen == Seen::Far ? 5 : 4, top, bottom);
     for (const Vector3& offset :
          {Vector3(0.1f, 5.5f, 0), Vector3(1.4f, 3.9f, 0.7f), Vector3(-1.3f, 4.1f, 0.5f), Vector3(-0.1f, 3.5f, -1.3f)}) {
         spot.Stand(batch, offset);
-        batch.Round(crown, 7, top, bottom, 0.9f);
+        batch.Round(crown, 7, top, bottom, 0.5f);
     }
 }
 
 void AddFir(content::StaticBatch& batch, const Spot& spot, Seen seen) {
-    constexpr Vector2 trunk[]{{0.15f, 2}, {0.22f, -0.5f}};
+    constexpr Vector2 trunk[]{{0.03f, 7.5f}, {0.24f, -0.5f}};
     constexpr Vector2 whole[]{{0, 9.4f}, {2.1f, 1.3f}, {0, 1.5f}};
     constexpr Vector2 distant[]{{0, 9.4f}, {2.2f, 0.6f}};
-    const Color top = Mix(Leaves(0.25f, 0.38f, 0.20f), Leaves(0.20f, 0.34f, 0.23f), spot.tone), bottom = Leaves(0.09f, 0.17f, 0.11f);
+    const Color top = Mix(Needles(0.25f, 0.38f, 0.20f), Needles(0.20f, 0.34f, 0.23f), spot.tone), bottom = Needles(0.13f, 0.23f, 0.14f);
     spot.Stand(batch);
     if (seen == Seen::Distant) return batch.Round(distant, 5, top, Mix(top, bottom, 0.5f));
     batch.Round(trunk, seen == Seen::Far ? 3 : 5, kBark, kBark);
@@ -89,7 +92,7 @@ void AddTrunk(engine::SceneObject& parent, Vector3 ground) {
 // Nobody gets past it: what looks like a hedge is a high wall.
 void AddBorder(engine::SceneObject& woods, content::StaticBatch& batch, const content::Land& land) {
     constexpr float kSegment = 5, kInside = 3, kHeight = 1.9f, kWidth = 1.5f, kWall = 40;  // m
-    constexpr Color kTop = Leaves(0.40f, 0.53f, 0.21f), kSide = Leaves(0.24f, 0.36f, 0.14f);
+    constexpr Color kTop = With(Pattern::Clipped, {0.40f, 0.53f, 0.21f}), kSide = With(Pattern::Clipped, {0.24f, 0.36f, 0.14f});
     const Vector2 half = land.Size() / 2.0f - kInside;
     for (int side = 0; side < 4; ++side) {
         const Vector3 along = side % 2 ? engine::kForward : engine::kRight, out = (side < 2 ? 1.0f : -1.0f) * Vector3(along.z, 0, along.x);

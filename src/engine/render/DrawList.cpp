@@ -298,7 +298,7 @@ void DrawList::Add(const Item& shape, std::span<const std::shared_ptr<Material>>
     };
     assert(shape.mesh);
     const int submeshes = std::min(shape.mesh->SubmeshCount(), static_cast<int>(materials.size()));
-    bool previousCasts = false;
+    bool joinsNext = false;
     for (int submesh = 0; submesh < submeshes; ++submesh) {
         const Material* material = materials[submesh].get();
         const bool shows = material && Shows(*material), isOpaque = shows && material->shader->blend == Shader::Blend::Solid;
@@ -306,9 +306,10 @@ void DrawList::Add(const Item& shape, std::span<const std::shared_ptr<Material>>
             add(isOpaque ? opaque : transparent, submesh, levels.seen);
 
         const bool casts = levels.casting >= 0 && isOpaque;
-        if (casts && previousCasts) ++items[casters.items.back()].submeshCount;
+        const bool joins = casts && !material->shader->holes;
+        if (joins && joinsNext) ++items[casters.items.back()].submeshCount;
         else if (casts) add(casters, submesh, levels.casting);
-        previousCasts = casts;
+        joinsNext = joins;
     }
 }
 

@@ -27,7 +27,7 @@ struct Shader;
 struct DrawList {
     struct Item {  // a submesh with its material
         Mesh* mesh = nullptr;
-        int submesh = 0, submeshCount = 1;  // several only for the shadow map, which knows no materials
+        int submesh = 0, submeshCount = 1;  // several only for the shadow map, which asks no materials but for holes
         int level = 0;                      // of the mesh's detail
         const Material* material = nullptr;
         const Properties* overrides = nullptr;  // may be null

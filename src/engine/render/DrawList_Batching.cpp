@@ -39,7 +39,7 @@ int RingOf(const Item& item) { return std::ilogb(1 + item.distance) / 4; }
 void DrawList::GatherBatches() {
     batches.clear();
     for (Item& item : items) {
-        if (item.batch && !MergedMesh::CanHold(*item.mesh, item.level)) item.batch = nullptr;
+        if (item.batch && (item.material->shader->holes || !MergedMesh::CanHold(*item.mesh, item.level))) item.batch = nullptr;
         if (!item.batch) continue;
         item.textures = HashOfTextures(item);
         const auto batch = std::ranges::find(batches, item.batch, &Batch::root);

@@ -147,6 +147,26 @@ TEST_F(Pictures, StandUprightInSunAndShadow) {
     EXPECT_TRUE(complaints.empty());
 }
 
+TEST_F(Pictures, LightFallsThroughHoles) {
+    auto& sun = World::Create("Sun").Add<Light>();
+    sun.Host().SetRotation(FromEuler({50, 90, 0}));
+    sun.kind = Light::Kind::Sun;
+    sun.shadows = true;
+    Show(Mesh::Cube(), Material::Plain(), {0, -3.5f, 8}).Host().SetLocalScale({40, 1, 40});
+    const auto sieve = std::make_shared<Material>(std::make_shared<Shader>(
+        Shader{.name = "Sieve", .holes = true, .properties = {{"_Open", Color{0}}}, .surface = "surface.alpha = 1.0 - _Open.x;"}));
+    Show(Mesh::Cube(), sieve, {0, -2, 8}).Host().SetLocalScale({1, 2, 1});
+    const auto besideIt = [&] {
+        camera->Draw();
+        return Mean(*camera, 0.55f, 0.16f, 0.61f, 0.19f).g;
+    };
+    const float shadowed = besideIt();
+    sieve->Set("_Open", Color{1});
+    EXPECT_GT(besideIt(), 1.3f * shadowed);
+    EXPECT_NEAR(Mean(*camera, 0.48f, 0.2f, 0.52f, 0.25f).g, besideIt(), 0.05f);  // where the cube stands
+    EXPECT_TRUE(complaints.empty());
+}
+
 TEST_F(Pictures, HandlersHideThingsFromOneCameraOnly) {
     MeshVisual& cube = Show(Mesh::Cube(), Flat({1, 1, 1, 1}));
     static MeshVisual* hidden;

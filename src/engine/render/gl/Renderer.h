@@ -91,6 +91,8 @@ private:
         int width = 0, height = 0;
     };
 
+    enum Use { ForVisuals, ForDecals, ForShadows };  // of a shader
+
     static constexpr int kNoiseUnit = 3, kFirstTextureUnit = 4;  // below: shadow map, light masks, probe
 
     Renderer() = default;
@@ -123,7 +125,7 @@ private:
 
     // Shaders
     void CreateSharedPrograms();
-    const ShaderPrograms& Programs(const Shader& shader, bool decal);
+    const ShaderPrograms& Programs(const Shader& shader, Use use);
     GlHandle Link(const std::string& name, const std::string& vertex, const std::string& fragment);
 
     // Uploads

@@ -96,6 +96,8 @@ void WriteSky(FrameBlock& frame) {
     frame.hazeHigh = glm::mix(frame.skyHorizon, frame.skyAbove, 0.63f);
 }
 
+void Turn(GLenum feature, bool on) { on ? glEnable(feature) : glDisable(feature); }
+
 // Spares a tiled device writing it to memory, and reading it back for the next frame.
 void Discard(GLenum framebuffer, GLenum attachment) { glInvalidateFramebuffer(framebuffer, 1, &attachment); }
 
@@ -229,13 +231,24 @@ void Renderer::DrawShadows(const DrawList& list) {
     glClear(GL_DEPTH_BUFFER_BIT);
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LESS);
-    glDisable(GL_CULL_FACE);  // thin and open things throw shadows, too
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(0.5f, 1);
 
-    glUseProgram(*shadowProgram);
+    // Both sides of most, since thin and open things throw shadows, too. But where a surface has holes, each pixel costs a look at it,
+    // so it shows only the side that turns from the sun.
+    glFrontFace(GL_CW);
+    glCullFace(GL_FRONT);
     const int objects = glGetUniformLocation(*shadowProgram, "objects");
-    for (const DrawList::Draw& draw : list.casters.draws) DrawMesh(list, draw, objects);
+    for (const DrawList::Draw& draw : list.casters.draws) {
+        const Shader& shader = *list.items[draw.items.front()].material->shader;
+        const ShaderPrograms* const programs = shader.holes ? &Programs(shader, ForShadows) : nullptr;
+        if (programs && !programs->program) continue;
+        glUseProgram(programs ? *programs->program : *shadowProgram);
+        Turn(GL_CULL_FACE, shader.holes);
+        if (programs) UseMaterials(list, draw, *programs);
+        DrawMesh(list, draw, programs ? programs->objects : objects);
+    }
+    glCullFace(GL_BACK);
     glDisable(GL_POLYGON_OFFSET_FILL);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, *shadowMap);
@@ -305,7 +318,7 @@ void Renderer::DrawPass(const DrawList& list, const DrawList::Pass& pass) {
         const DrawList::Item& first = list.items[draw.items.front()];
         if (first.material->shader.get() != shader) {
             shader = first.material->shader.get();
-            programs = &Programs(*shader, first.decal >= 0);
+            programs = &Programs(*shader, first.decal >= 0 ? ForDecals : ForVisuals);
             if (programs->program) UseShader(*shader, *programs);
         }
         if (!programs->program) continue;  // its fault was told when it was compiled
@@ -336,10 +349,9 @@ void Renderer::DrawMesh(const DrawList& list, const DrawList::Draw& draw, int ob
 }
 
 void Renderer::UseShader(const Shader& shader, const ShaderPrograms& programs) {
-    const auto turn = [](GLenum feature, bool on) { on ? glEnable(feature) : glDisable(feature); };
     glUseProgram(*programs.program);
-    turn(GL_CULL_FACE, !shader.bothSides);
-    turn(GL_POLYGON_OFFSET_FILL, shader.onGround);
+    Turn(GL_CULL_FACE, !shader.bothSides);
+    Turn(GL_POLYGON_OFFSET_FILL, shader.onGround);
     glPolygonOffset(-1, -8);  // toward the eye: marks lie millimetres above the road
     glBlendFunc(GL_ONE, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
 }

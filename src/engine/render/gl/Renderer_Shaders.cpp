@@ -114,16 +114,17 @@ std::string SharedText(const Shader& shader) {
            glsl::kLights;
 }
 
-std::string VertexStage(const Shader& shader) {
-    return SharedText(shader) + (shader.litPerVertex ? glsl::kScattering : "") + glsl::kMeshVertex;
+std::string VertexStage(const Shader& shader, bool shadow) {
+    return Define("SHADOW", shadow) + SharedText(shader) + (shader.litPerVertex ? glsl::kScattering : "") + glsl::kMeshVertex;
 }
 
 // The text of the surface becomes a function between its inputs and the lighting.
-std::string FragmentStage(const Shader& shader, bool decal) {
+std::string FragmentStage(const Shader& shader, bool decal, bool shadow) {
     return Define("LIT", shader.lit) + Define("OPAQUE", shader.blend == Shader::Blend::Solid) +
            Define("ADDS", shader.blend == Shader::Blend::Add) + Define("DECAL", decal) + Define("MATT", shader.matt) +
-           Define("BOTH_SIDES", shader.bothSides) + SharedText(shader) + glsl::kNoise + glsl::kSurfaceInputs + Declare(shader) +
-           "void Describe(inout Surface surface) {" + kUnnamedText + shader.surface + "\n}" + glsl::kLighting;
+           Define("BOTH_SIDES", shader.bothSides) + Define("HOLES", shader.holes) + Define("SHADOW", shadow) + SharedText(shader) +
+           glsl::kNoise + glsl::kSurfaceInputs + Declare(shader) + "void Describe(inout Surface surface) {" + kUnnamedText +
+           shader.surface + "\n}" + glsl::kLighting;
 }
 
 }
@@ -154,16 +155,20 @@ void Renderer::CreateSharedPrograms() {
 
 void Renderer::CompileShadersInUse() {
     for (const std::weak_ptr<const Shader>& known : Shader::InUse())
-        if (const std::shared_ptr<const Shader> shader = known.lock()) Programs(*shader, shader->onDecals);
+        if (const std::shared_ptr<const Shader> shader = known.lock()) {
+            Programs(*shader, shader->onDecals ? ForDecals : ForVisuals);
+            if (shader->holes) Programs(*shader, ForShadows);
+        }
 }
 
-const ShaderPrograms& Renderer::Programs(const Shader& shader, bool decal) {
-    std::shared_ptr<ShaderPrograms>& programs = (*shader.programs)[decal];
+const ShaderPrograms& Renderer::Programs(const Shader& shader, Use use) {
+    std::shared_ptr<ShaderPrograms>& programs = (*shader.programs)[use];
     if (programs && programs->device == device) return *programs;
     programs = std::make_shared<ShaderPrograms>();
     programs->device = device;
 
-    programs->program = Link(shader.name, VertexStage(shader), FragmentStage(shader, decal));
+    programs->program =
+        Link(shader.name, VertexStage(shader, use == ForShadows), FragmentStage(shader, use == ForDecals, use == ForShadows));
     if (!programs->program) return *programs;
 
     const unsigned program = *programs->program;

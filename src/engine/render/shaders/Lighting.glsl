@@ -95,6 +95,10 @@ void main() {
     float squared = dot(fromEye, fromEye), inverse = inversesqrt(squared);
     distanceToEye = squared * inverse;
     toEye = -inverse * fromEye;
+#if SHADOW      // which the sun sees from far away
+    distanceToEye = 1e4;
+    toEye = toSun;
+#endif
     position = eye + fromEye;
     daylight = Daylight(inShelter);
     Surface s = Surface(vec3(0.8), 1.0, 0.0, 0.6, 1.0, 0.0, vec3(0), MATT == 1 ? meshNormal : normalize(meshNormal));
@@ -109,6 +113,15 @@ void main() {
     uv = inBox.xy * 0.5 + 0.5;
 #endif
     Describe(s);
+#if HOLES
+    // Its edges take some of a pixel's samples.
+    mediump float cover = clamp((s.alpha - 0.5) / max(fwidth(s.alpha), 0.01) + 0.5, 0.0, 1.0);
+    if (cover < 0.2) discard;
+    gl_SampleMask[0] = (1 << int(4.0 * cover + 0.5)) - 1;
+#endif
+#if SHADOW
+    return;
+#endif
 #if DECAL
     s.alpha *= decalBox[3].x;
 #endif

@@ -39,5 +39,5 @@ void main() {
     inShadowMap = objects[4 * part + 3].x == 0.0 ? vec3(-1) :
         InShadowMap(fromEye + meshNormal * shadowTexelMetres * (0.6 + 1.1 * sqrt(max(1.0 - facing * facing, 0.0))));
     inShelter = InShelter(fromEye);
-    gl_Position = eyeToClip * vec4(fromEye, 1.0);
+    gl_Position = (SHADOW == 1 ? eyeToShadow : eyeToClip) * vec4(fromEye, 1.0);
 }
