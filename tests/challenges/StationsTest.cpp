@@ -14,11 +14,13 @@
 #include "content/scenes/Stations.h"
 #include "damage/ZELK_Damage.h"
 #include "damage/softbody/ZELK_DeformationSolver.h"
+#include "engine/core/Preferences.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Text.h"
 #include "tests/support/TestPlayer.h"
 #include "tests/ui/DrivingScreen.h"
+#include "ui/customization/Managers.h"
 #include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/control/ZELK_Input.h"
@@ -72,6 +74,27 @@ TEST(VehicleSwap, TakesNoTimeAfterTheWarmUpAndKeepsHeadingAndSpeed) {
     EXPECT_FALSE(first);
     EXPECT_FALSE(demo.pooledVehicles[2]->Host().Active());
     EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
+}
+
+TEST(VehicleSwap, BringsAVehicleBackAsTheWorkshopLeftIt) {
+    TestWorld world;
+    ZELK_Demo& demo = AddDemo();
+    world.Run(2);
+    world.RunUntil([&] { return !demo.IsWarmingUp(); });
+    ZELK_Customizer& customizer = *TestPlayer::Car().Customizer();
+    const std::string key = customizer.saveFileName;
+    customizer.PaintManager()->Paint({1, 0, 0, 1});
+
+    for (const int index : {2, 0}) {
+        bool arrived = false;
+        demo.RequestSpawn(index, {}, {}, {}, [&] { arrived = true; });
+        world.RunUntil([&] { return arrived; });
+    }
+    TestPlayer::Car().Customizer()->UpgradeManager()->UpgradeEngine();
+    const auto stored = ZELK_CustomizationLoadout::FromJson(Preferences::Text(key));
+    EXPECT_EQ(stored->paint, Color(1, 0, 0, 1));
+    EXPECT_EQ(stored->engineLevel, 1);
+    Preferences::Remove(key);
 }
 
 TEST(VehicleSwap, AWarmUpThatIsCutShortPutsItsVehicleAwayAndTheNextSwapWaits) {

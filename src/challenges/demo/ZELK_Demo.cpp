@@ -1,5 +1,7 @@
 #include "challenges/demo/ZELK_Demo.h"
 
+#include <utility>
+
 #include "challenges/demo/WarmUp.h"
 #include "damage/ZELK_Damage.h"
 #include "engine/core/Application.h"
@@ -137,8 +139,20 @@ void ZELK_Demo::RetirePlayer() {
     if (!player) return;
     ZELK::DeRegisterPlayerVehicle();
     if (std::ranges::count(pooledVehicles, player, &Ref<ZELK_CarController>::get)) return player->Host().SetActive(false);
-    if (auto* customizer = player->Host().FindBelow<ZELK_Customizer>(Inactive::Include)) customizer->ReleaseSaveKey();
+    if (auto* customizer = player->Host().FindBelow<ZELK_Customizer>(Inactive::Include)) {
+        customizer->ReleaseSaveKey();
+        DropOutdatedDouble(*customizer);
+    }
     World::Destroy(&player->Host());
+}
+
+// The scene's own vehicle has a double in the pool, which read the loadout when the scene began.
+void ZELK_Demo::DropOutdatedDouble(const ZELK_Customizer& own) {
+    for (Ref<ZELK_CarController>& pooled : pooledVehicles) {
+        const ZELK_Customizer* const customizer = pooled ? pooled->Customizer() : nullptr;
+        if (customizer && customizer->saveFileName == own.saveFileName && customizer->loadout.ToJson() != own.loadout.ToJson())
+            World::Destroy(&std::exchange(pooled, nullptr)->Host());
+    }
 }
 
 ZELK_CarController* ZELK_Demo::BringOut(int index, const Pose& pose) {

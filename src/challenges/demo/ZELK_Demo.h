@@ -11,6 +11,7 @@
 namespace engine {
 class Text;
 }
+class ZELK_Customizer;
 
 // Swaps the player's vehicle for one of the demo's, in the same place and at the same speed. It can keep one of each, and build
 // their soft bodies when the scene starts, so that a swap takes no time.
@@ -69,6 +70,7 @@ private:
     ZELK_CarController* SpawnNow(const Request& request);
     std::optional<int> ResolveIndex(std::optional<int> activityIndex);
     void RetirePlayer();
+    void DropOutdatedDouble(const ZELK_Customizer& own);
     ZELK_CarController* BringOut(int index, const Pose& pose);
     engine::Routine SpawnBehindOverlay(Request request, Action afterSpawn);
     engine::Routine WaitForDeformation(engine::Ref<ZELK_CarController> car);

@@ -97,7 +97,7 @@ void ZELK_Customizer::Load() {
 }
 
 void ZELK_Customizer::Delete() {
-    Preferences::Remove(saveFileName);
+    if (autoSave) Preferences::Remove(saveFileName);  // else it leaves the store alone
     loadout = ZELK_CustomizationLoadout();
     for (ZELK_UpgradeComponent* manager :
          std::initializer_list<ZELK_UpgradeComponent*>{PaintManager(), WheelManager(), UpgradeManager(), SpoilerManager(), SirenManager(),
