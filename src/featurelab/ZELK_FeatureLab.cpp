@@ -1,5 +1,6 @@
 #include "featurelab/ZELK_FeatureLab.h"
 
+#include <algorithm>
 #include <exception>
 #include <utility>
 
@@ -8,7 +9,9 @@
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "featurelab/ZELK_FeatureLabCatalog.h"
+#include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
 
@@ -60,9 +63,9 @@ void ZELK_FeatureLab::OnDestroy() {
 
 bool ZELK_FeatureLab::HasVehicle() const { return static_cast<bool>(context.V()); }
 
-void ZELK_FeatureLab::OnVehicleChanged(ZELK_CarController* newVehicle) {
-    capturedDefaults.clear();
-    if (newVehicle) ScheduleCapture();
+void ZELK_FeatureLab::OnVehicleChanged(ZELK_CarController*) {
+    std::erase_if(capturedDefaults, [](const Defaults& defaults) { return !defaults.vehicle; });
+    ScheduleCapture();
     OnRebound.Raise();
 }
 
@@ -91,12 +94,14 @@ void ZELK_FeatureLab::ScheduleCapture() {
 
 Routine ZELK_FeatureLab::CaptureDefaults() {
     co_await Settle();
-    if (!HasVehicle()) co_return;
+    if (!HasVehicle() || std::ranges::count(capturedDefaults, context.V(), &Defaults::vehicle)) co_return;
 
+    const ZELK_Customizer* const customizer = context.V()->Customizer();
+    auto& values = capturedDefaults.emplace_back(context.V(), customizer ? customizer->loadout.ToJson() : "").values;
     for (const auto& entry : entries) {
         if (!entry->IsAvailable(context)) continue;
         try {
-            if (auto captured = entry->CaptureValue(context)) capturedDefaults[entry->id] = std::move(*captured);
+            if (auto captured = entry->CaptureValue(context)) values[entry->id] = std::move(*captured);
         } catch (const std::exception& error) {
             WarnOfFailure("default capture", *entry, error);
         }
@@ -104,9 +109,16 @@ Routine ZELK_FeatureLab::CaptureDefaults() {
     OnRebound.Raise();
 }
 
+const ZELK_FeatureLabEntry::Captured* ZELK_FeatureLab::DefaultOf(const std::string& entryId) const {
+    const auto own = std::ranges::find(capturedDefaults, context.V(), &Defaults::vehicle);
+    if (own == capturedDefaults.end()) return nullptr;
+    const auto captured = own->values.find(entryId);
+    return captured == own->values.end() ? nullptr : &captured->second;
+}
+
 bool ZELK_FeatureLab::ResetEntry(const ZELK_FeatureLabEntry& entry) {
     if (!HasVehicle() || !Restore(entry)) return false;
-    OnRebound.Raise();
+    EndReset();
     return true;
 }
 
@@ -115,15 +127,23 @@ int ZELK_FeatureLab::Reset(std::optional<ZELK_FeatureLabCategory> only) {
     int restored = 0;
     for (const auto& entry : entries)
         if ((!only || entry->category == only) && Restore(*entry)) ++restored;
-    if (restored > 0) OnRebound.Raise();
+    if (restored > 0) EndReset();
     return restored;
 }
 
+// What the workshop has fitted since the defaults were captured is no experiment of the lab, and stays.
+void ZELK_FeatureLab::EndReset() {
+    const auto own = std::ranges::find(capturedDefaults, context.V(), &Defaults::vehicle);
+    ZELK_Customizer* const customizer = context.V()->Customizer();
+    if (customizer && own->loadout != customizer->loadout.ToJson()) customizer->Initialize();
+    OnRebound.Raise();
+}
+
 bool ZELK_FeatureLab::Restore(const ZELK_FeatureLabEntry& entry) {
-    const auto captured = capturedDefaults.find(entry.id);
-    if (captured == capturedDefaults.end()) return false;
+    const Captured* const captured = DefaultOf(entry.id);
+    if (!captured) return false;
     try {
-        entry.RestoreValue(context, captured->second);
+        entry.RestoreValue(context, *captured);
         return true;
     } catch (const std::exception& error) {
         WarnOfFailure("reset", entry, error);

@@ -3,12 +3,13 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "engine/core/Event.h"
 #include "featurelab/ZELK_FeatureLabEntry.h"
 #include "vehicle/base/ZELK_GenericComponent.h"
 
-// The scene's catalog of features, and the value that each had when the player's vehicle came: its default.
+// The scene's catalog of features, and the value that each had when the player's vehicle first came: its default.
 class ZELK_FeatureLab : public ZELK_GenericComponent {
 public:
     static ZELK_FeatureLab* Instance() { return instance.get(); }  // null: the scene has none
@@ -23,7 +24,7 @@ public:
     const ZELK_FeatureLabEntries& Entries() const { return entries; }  // from OnCreate on
 
     bool HasVehicle() const;
-    bool HasDefaultFor(const std::string& entryId) const { return capturedDefaults.contains(entryId); }
+    bool HasDefaultFor(const std::string& entryId) const { return DefaultOf(entryId) != nullptr; }
 
     // Back to the defaults
     bool ResetEntry(const ZELK_FeatureLabEntry& entry);
@@ -36,6 +37,13 @@ public:
     void OnDestroy() override;
 
 private:
+    using Captured = ZELK_FeatureLabEntry::Captured;
+    struct Defaults {
+        engine::Ref<ZELK_CarController> vehicle;
+        std::string loadout;  // that the workshop had fitted then
+        std::unordered_map<std::string, Captured> values;  // by the entry's id
+    };
+
     void OnVehicleChanged(ZELK_CarController* newVehicle);
     void OnBehaviorChanged();
 
@@ -44,6 +52,8 @@ private:
     engine::Routine ReboundWhenSettled();
     engine::Routine TickLoop();
 
+    const Captured* DefaultOf(const std::string& entryId) const;  // null: the vehicle has none
+    void EndReset();
     int Reset(std::optional<ZELK_FeatureLabCategory> only);
     bool Restore(const ZELK_FeatureLabEntry& entry);
 
@@ -51,7 +61,7 @@ private:
 
     ZELK_FeatureLabContext context;
     ZELK_FeatureLabEntries entries;
-    std::unordered_map<std::string, ZELK_FeatureLabEntry::Captured> capturedDefaults;  // by the entry's id
+    std::vector<Defaults> capturedDefaults;  // of each vehicle: one that is swapped away comes back as the lab left it
     engine::RoutineHandle captureRoutine;
     bool discarded = false;
 };

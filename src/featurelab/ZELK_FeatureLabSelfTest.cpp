@@ -10,6 +10,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Json.h"
 #include "engine/core/Log.h"
+#include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "featurelab/ZELK_FeatureLab.h"
 #include "selfcheck/ZELK_Probe.h"
@@ -90,7 +91,9 @@ Routine ZELK_FeatureLabSelfTest::Run() {
         report.vehicle = lab->Context().V()->Host().name;
         for (const ZELK_FeatureLabEntries entries = lab->Entries(); const auto& entry : entries) {
             report.Add(Try(lab->Context(), *entry));
-            if (report.total % kEntriesPerStep == 0) co_await NextPhysicsStep();
+            if (report.total % kEntriesPerStep > 0) continue;
+            if (Time::scale > 0) co_await NextPhysicsStep();
+            else co_await NextFrame();  // an action has stopped the time: photo mode, a replay
         }
     }
     WriteReport(report);

@@ -5,10 +5,15 @@
 #include "camera/ZELK_CrashCamera.h"
 #include "engine/core/Files.h"
 #include "engine/core/Json.h"
+#include "engine/core/Preferences.h"
 #include "engine/core/Time.h"
 #include "featurelab/ZELK_FeatureLabSelfTest.h"
 #include "tests/featurelab/LabWorld.h"
+#include "ui/customization/Managers.h"
+#include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/ZELK.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 using Context = ZELK_FeatureLabEntry::Context;
@@ -68,6 +73,27 @@ TEST(FeatureLab, CapturesANewVehiclesDefaultsButNotTheSlowMotionOfACrash) {
     EXPECT_EQ(Time::scale, 1);
 }
 
+TEST(FeatureLab, ResetsAVehicleThatComesBackButKeepsTheWorkshopsWork) {
+    LabWorld world;
+    const auto rear = [&] { return world.car.RearAxle()->leftWheelCollider->camber; };
+    const float torque = world.Get("engine-max-torque"), grip = world.Get("wheels-grip");
+    world.Set("wheels-grip", 0.2f);
+    const TestDriver other(LabWorld::Template(content::kCoupe), {20, 0.5f, 0});
+    world.Run(5);
+    ZELK::RegisterPlayerVehicle(&world.car);
+    world.Run(5);
+
+    ZELK_Customizer& customizer = *world.car.Customizer();
+    customizer.UpgradeManager()->UpgradeEngine();
+    customizer.CustomizationManager()->SetRearCambers(2);
+    world.lab.ResetAll();
+    world.Run(1);
+    EXPECT_EQ(world.Get("wheels-grip"), grip);
+    EXPECT_GT(world.Get("engine-max-torque"), torque);
+    EXPECT_EQ(rear(), 2);
+    Preferences::Remove(customizer.saveFileName);
+}
+
 TEST(FeatureLab, TicksInRealTimeAndAloneGivesTheTimeBack) {
     LabWorld world;
     int ticks = 0;
@@ -104,6 +130,10 @@ TEST(FeatureLabSelfTest, ReportsWhatDoesNotReadBackOrThrows) {
     EXPECT_EQ(Outcome(report, "engine-running"), "pass: wrote False read True");
     EXPECT_EQ(Outcome(report, "phys-mass"), "error: std.runtime_error: stuck");
     EXPECT_EQ(report.passed + report.skipped + report.unavailable + 2, report.total);
+
+    test.invokeActions = true;  // photo mode stops the time
+    RunToItsEnd(world, test);
+    EXPECT_EQ(Outcome(ReportOf(test), "photo-exit"), "pass: ");
 }
 
 TEST(FeatureLabSelfTest, EndsWithoutAVehicleAndWithoutAPlaceForItsReport) {

@@ -4,6 +4,8 @@
 #include <functional>
 #include <string>
 #include <type_traits>
+#include <utility>
+#include <vector>
 
 #include "engine/core/Strings.h"
 #include "featurelab/catalog/Modules.h"
@@ -76,7 +78,19 @@ void SetEach(Context ctx, Shown<member> value) {
     Each<Owner<member>>(ctx, [value](auto& module) { Write<write>(module, static_cast<Stored<member>>(value)); });
 }
 
+// The value of the first would make all alike.
 template <auto member, auto write = member>
-constexpr Binding<Shown<member>> kOnEach{GetFirst<member>, SetEach<member, write>};
+PutBack NoteEach(Context ctx) {
+    using Module = Owner<member>;
+    std::vector<std::pair<engine::Ref<Module>, Stored<member>>> noted;
+    Each<Module>(ctx, [&](Module& module) { noted.emplace_back(&module, std::invoke(member, module)); });
+    return [noted] {
+        for (const auto& [module, value] : noted)
+            if (module) Write<write>(*module, value);
+    };
+}
+
+template <auto member, auto write = member>
+constexpr Binding<Shown<member>> kOnEach{GetFirst<member>, SetEach<member, write>, NoteEach<member, write>};
 
 }
