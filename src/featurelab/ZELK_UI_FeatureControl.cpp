@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <exception>
 
 #include "engine/ui/Button.h"
 #include "engine/ui/Element.h"
@@ -11,6 +12,7 @@
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "ui/Widgets.h"
 #include "ui/settings/SheetParts.h"
+#include "vehicle/base/ZELK_Events.h"
 
 using namespace engine;
 using namespace widgets;
@@ -103,7 +105,11 @@ template <class Kind, class Change>
 void FeatureControl::Apply(Change change) {
     const Kind* feature = CanApply() ? entry->As<Kind>() : nullptr;
     if (!feature) return;
-    change(*feature);
+    try {
+        change(*feature);
+    } catch (const std::exception& refusal) {
+        ZELK_Events::Event_OnZELKUIInformer(refusal.what());
+    }
     owner->ControlApplied(featureId);
 }
 

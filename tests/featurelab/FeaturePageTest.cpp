@@ -79,6 +79,10 @@ TEST(FeaturePage, RepairsACarThatBurntOut) {
     scene.RunSeconds(40);
     ASSERT_FALSE(scene.Car().Engine()->engineRunning);
     OpenPage(scene);
+    scene.Car().Damage()->SetEnabled(false);
+    scene.user.Press("Repair");
+    EXPECT_TRUE(TestPlayer::Reads("Switch Collision Damage on first."));
+    scene.Car().Damage()->SetEnabled(true);
     scene.user.Press("Repair");
     scene.RunSeconds(3);
     EXPECT_TRUE(scene.Car().Engine()->engineRunning);
