@@ -14,11 +14,13 @@
 #include "content/scenes/SceneKit.h"
 #include "damage/softbody/ZELK_DeformationBudget.h"
 #include "engine/core/Screen.h"
+#include "engine/core/Strings.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Dropdown.h"
 #include "featurelab/ZELK_FeatureLab.h"
+#include "featurelab/ZELK_FeatureLabCatalog.h"
 #include "featurelab/ZELK_FeatureLabSelfTest.h"
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "featurelab/panel/ZELK_FeatureLabUI.h"
@@ -172,7 +174,8 @@ void Build(SceneObject& scene) {
 void content::AddFeatureLabCard() {
     AddCard({.title = "Feature Lab",
              .scene = kFeatureLab,
-             .goal = "Change the car while you drive it: 169 features, each with its help. One press puts them back.",
+             .goal = "Change the car while you drive it: " + ToText(ZELK_FeatureLabCatalog::Build().size()) +
+                     " features, each with its help. One press puts them back.",
              .controls = {.keys = "F1: the panel. The bar swaps the car.",
                           .gamepad = "The panel needs a mouse or a finger.",
                           .touch = "Features opens the panel. The bar swaps the car."},

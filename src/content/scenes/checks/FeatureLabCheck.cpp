@@ -1,5 +1,7 @@
 #include "content/scenes/checks/FeatureLabCheck.h"
 
+#include <algorithm>
+
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/checks/SelfCheck.h"
 #include "engine/core/Files.h"
@@ -7,6 +9,7 @@
 #include "engine/core/Strings.h"
 #include "engine/core/World.h"
 #include "featurelab/ZELK_FeatureLab.h"
+#include "featurelab/ZELK_FeatureLabCatalog.h"
 #include "featurelab/ZELK_FeatureLabSelfTest.h"
 #include "vehicle/car/ZELK_CarController.h"
 
@@ -52,11 +55,12 @@ Routine RunOnEachVehicle(Verdicts& verdicts) {
 }
 
 void content::AddFeatureLabCheck() {
-    constexpr int kEntries = 150;  // of the catalog, without its actions
+    const ZELK_FeatureLabEntries catalog = ZELK_FeatureLabCatalog::Build();
+    const auto isTried = [](const auto& entry) { return !entry->template As<ZELK_FeatureLabAction>(); };
     AddSelfCheck({.name = "CheckFeatureLab",
                   .build = &BuildScene,
                   .run = &RunOnEachVehicle,
-                  .checks = static_cast<int>(std::size(kVehicles)) * kEntries,
+                  .checks = static_cast<int>(std::ssize(kVehicles) * std::ranges::count_if(catalog, isTried)),
                   .maySkip = {"phys-inertia-pitch", "phys-inertia-yaw", "phys-inertia-roll", "photo-capture", "photo-exit",
                               "recorder-record", "recorder-replay", "recorder-stop", "recorder-mode", "trailer-detach", "teleport-trailer",
                               "mobile-scheme", "replay-stop", "replay-resume"}});
