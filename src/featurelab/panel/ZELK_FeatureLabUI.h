@@ -46,7 +46,7 @@ public:
 
     void RefreshAll();
     void RefreshVisible();           // the rows that the filter lets through
-    void RefreshLayout(bool force);  // else only when the panel's size or its owner has changed
+    void RefreshLayout(bool force);  // else only when its size, its scale or its owner has changed
 
     void OnStart() override;
     void OnFrame() override;
@@ -133,4 +133,5 @@ private:
     engine::RoutineHandle toastRoutine;
     engine::Vector2 lastPanelSize;
     engine::Ref<ZELK_UIManager> typographyOwner;
+    float typographyScale = 0;  // of the canvas
 };

@@ -97,7 +97,7 @@ engine::Text& UI::Text(std::string name, Parent parent, std::string_view text, f
     auto& label = Rect(std::move(name), parent).Host().Add<engine::Text>();
     label.color = color;
     label.style.font = ZELK_UIFonts::TextFont();
-    label.style.size = size;
+    label.style.size = label.style.maxSize = size;
     label.style.bold = style == Style::Bold;
     label.style.align.x = align == Align::Left ? 0 : align == Align::Centre ? 0.5f : 1;
     label.Set(text);
@@ -115,7 +115,6 @@ Button& UI::TextButton(std::string name, Parent parent, std::string_view label, 
     TextStyle& style = Filling(Text("Label", button.Host(), label, textSize, textColor, Align::Centre)).style;
     style.autoSize = true;
     style.minSize = kLeastType;
-    style.maxSize = textSize;
     style.wrap = false;
     return button;
 }

@@ -87,23 +87,25 @@ void LabUI::ApplyTypography() {
     const Text* sample = settingsOwner && settingsOwner->settings ? settingsOwner->settings->FindBelow<Text>(Inactive::Include) : nullptr;
     const float least = Screen::mobile ? 0 : widgets::kLeastType / canvas->ScaleFactor();
     const std::shared_ptr<const Font> font = sample ? sample->style.font : ZELK_UIFonts::TextFont();
+    const auto enlarge = [least](TextStyle& style) { style.size = std::max(style.maxSize, least); };
+    enlarge(toast->style);
     panel->Host().Each<Text>(
         [&](Text& text) {
             TextStyle& style = text.style;
             if (font) style.font = font;
-            style.size = std::max(style.size, least);
+            enlarge(style);
             style.autoSize = false;
-            style.minSize = style.maxSize = style.size;
             style.wrap = true;
             style.margins = {};
         },
         Inactive::Include);
     typographyOwner = settingsOwner;
+    typographyScale = canvas->ScaleFactor();
 }
 
 void LabUI::RefreshLayout(bool force) {
     if (!canvas || !panel || !listContent) return;
-    if (typographyOwner != settingsOwner) {
+    if (typographyOwner != settingsOwner || typographyScale != canvas->ScaleFactor()) {
         ApplyTypography();
         force = true;
     }

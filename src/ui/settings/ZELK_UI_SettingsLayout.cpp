@@ -135,6 +135,8 @@ void Sheet::PlaceSheet(Vector2 size, float scale) {
     sheet->position = (centre - last.screen / 2.0f) / last.scale;
 }
 
+float Sheet::Legible(float size) const { return std::max(size, kLeastType / last.density); }
+
 Element* Sheet::SelectedPage() const { return selectedCategory < std::ssize(cards) ? cards[selectedCategory].get() : nullptr; }
 
 void Sheet::SelectCategory(int index) {

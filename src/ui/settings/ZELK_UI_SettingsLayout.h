@@ -89,6 +89,7 @@ private:
     int ShortcutCount() const;
     void ApplyLegacyLayout();
     float PlaceActionsBelow(float top, float width);  // gives their height
+    float Legible(float size) const;                  // or larger, in a small window
 
     // The pages
     void ApplyPageLayout(float bodyWidth, float controlHeight);

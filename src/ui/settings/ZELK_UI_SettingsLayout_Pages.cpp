@@ -141,7 +141,7 @@ void Sheet::StyleTexts(float width) {
         if (!text || text->Host().name == "Heading") continue;
         const SceneObject& object = text->Host();
         if (OneOf(object.name, {"Description", "Hint", "Availability", "ReplayStatus"})) {
-            SetTypography(text, std::max(14.0f, kLeastType / last.density), Style::Normal, kMiddleLeft);
+            SetTypography(text, Legible(14), Style::Normal, kMiddleLeft);
             text->color = {0.67f, 0.72f, 0.77f, 1};
             if (object.name == "Hint") SetHeight(object, HeightAt(*text, width, 8));
         } else if (InReadout(object)) {
@@ -208,13 +208,13 @@ void Sheet::LayOutSection(SceneObject& section, float width, bool first) {
     if (!label) return;
     if (Element* band = Child(section, "Band")) {
         const float labelHeight = phone ? 32 : 40, middle = gap + height / 2;
-        SetTypography(label, phone ? 14 : 17, Style::BoldCapitals, kMiddleLeft);
+        SetTypography(label, Legible(phone ? 14 : 17), Style::BoldCapitals, kMiddleLeft);
         label->color = accentColor;
         Place(ElementOf(label), 0, middle - labelHeight / 2, width, labelHeight);
         const float begin = std::min(width, std::ceil(label->PreferredSize().x) + 12);
         Place(band, begin, middle - 0.5f, width - begin, 1);
     } else {
-        SetTypography(label, phone ? 13 : 14, Style::BoldCapitals, kMiddleLeft);
+        SetTypography(label, Legible(phone ? 13 : 14), Style::BoldCapitals, kMiddleLeft);
         label->style.characterSpacing = 14;
         label->color = Rgb(141, 148, 155);
         Place(ElementOf(label), 0, gap, width, height);

@@ -302,7 +302,7 @@ void Sheet::ApplySessionActions(const Mode& mode, float footerHeight) {
         SetTypography(TextOf(actions[i].element.get()), 20, Style::Bold);
     }
     if (Text* text = TextOf(footer.get())) {
-        SetTypography(text, 14, Style::Normal, kMiddleLeft);
+        SetTypography(text, Legible(14), Style::Normal, kMiddleLeft);
         text->color = {0.62f, 0.68f, 0.74f, 1};
         text->style.lineSpacing = 2;
     }
