@@ -1,6 +1,7 @@
 #include "engine/player/Window.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <glm/packing.hpp>
@@ -21,6 +22,13 @@
 namespace engine {
 
 namespace {
+
+// What a closed terminal does to its programs shall end this one as a closed window does, with everything saved.
+void OutliveTerminal() {
+    std::signal(SIGPIPE, SIG_IGN);                                              // from a log that nobody reads any more
+    const auto before = std::signal(SIGHUP, [](int) { std::raise(SIGTERM); });  // of which SDL makes an event
+    if (before == SIG_IGN) std::signal(SIGHUP, SIG_IGN);                        // `nohup` wants it to live on
+}
 
 bool StartVideo() {
 #if defined(__linux__) && !defined(__ANDROID__)
@@ -63,6 +71,7 @@ std::unique_ptr<Window> Window::Open(const std::string& title) {
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");  // as everywhere else
     if (!StartVideo()) return nullptr;
     PrepareForLostDisplay();
+    OutliveTerminal();
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 2);
