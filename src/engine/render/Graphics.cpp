@@ -36,6 +36,7 @@ struct OverlayCall {
 struct Photo {
     std::filesystem::path file;
     int factor = 1;
+    bool isNew = true;  // then it must not take a name that another program has taken meanwhile
 };
 
 const std::vector<Quality> kQualities{
@@ -56,21 +57,24 @@ const AtStart reset{[] {
     photos.clear();
 }};
 
-void WritePng(const std::filesystem::path& file, int width, int height, std::vector<std::uint32_t> pixels) {
+void WritePng(const Photo& photo, int width, int height, std::vector<std::uint32_t> pixels) {
     std::vector<png_byte> rows;
     rows.reserve(pixels.size() * 3);
     for (const std::uint32_t pixel : pixels) rows.insert(rows.end(), {png_byte(pixel), png_byte(pixel >> 8), png_byte(pixel >> 16)});
 
+    const std::filesystem::path& file = photo.file;
     std::error_code ignored;  // the write itself tells what is wrong
     std::filesystem::create_directories(file.parent_path(), ignored);
     png_image image{.version = PNG_IMAGE_VERSION, .width = png_uint_32(width), .height = png_uint_32(height), .format = PNG_FORMAT_RGB};
     const int fromTheBottom = -3 * width;
 
     // Opened here: the library would remove a file that it fails to write, be it a link or a device.
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(std::fopen(file.c_str(), "wb"), std::fclose);
-    if (!stream || !png_image_write_to_stdio(&image, stream.get(), 0, rows.data(), fromTheBottom, nullptr) ||
-        std::fflush(stream.get()) != 0)
-        throw std::runtime_error("Photo \"" + file.string() + "\" could not be written: " + std::generic_category().message(errno));
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(std::fopen(file.c_str(), photo.isNew ? "wbx" : "wb"), std::fclose);
+    if (stream && png_image_write_to_stdio(&image, stream.get(), 0, rows.data(), fromTheBottom, nullptr) && std::fflush(stream.get()) == 0)
+        return;
+    const std::string reason = std::generic_category().message(errno);
+    if (stream && photo.isNew) std::filesystem::remove(file, ignored);
+    throw std::runtime_error("Photo \"" + file.string() + "\" could not be written: " + reason);
 }
 
 // Tells what went wrong with photos that are done.
@@ -120,7 +124,7 @@ void TakePhoto(const Photo& photo) {
     DrawCameras(false);
     DrawOverlay();
     writing.push_back(Tasks::Start(
-        [file = photo.file, width, height, pixels = renderer->EndPhoto()]() mutable { WritePng(file, width, height, std::move(pixels)); }));
+        [photo, width, height, pixels = renderer->EndPhoto()]() mutable { WritePng(photo, width, height, std::move(pixels)); }));
 }
 
 }
@@ -167,7 +171,9 @@ void Graphics::Overlay(std::span<const OverlayVertex> vertices, std::span<const 
 }
 
 void Graphics::Capture(const std::filesystem::path& file, int factor) {
-    photos.push_back({Files::DataFolder() / file, std::max(factor, 1)});
+    const std::filesystem::path path = Files::DataFolder() / file;
+    std::error_code ignored;
+    photos.push_back({path, std::max(factor, 1), !std::filesystem::exists(path, ignored)});
 }
 
 bool Graphics::FinishCaptures() {
