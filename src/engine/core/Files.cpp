@@ -19,6 +19,7 @@ namespace {
 
 using File = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
 
+constexpr const char* kUnfinished = ".unfinished-";
 constexpr const char* kNowhere = "/dev/null";  // as a folder: holds no file, and refuses every one
 
 [[noreturn]] void Fail(const char* what, const fs::path& file) {
@@ -89,16 +90,24 @@ std::string Files::ReadText(const fs::path& path) {
 
 void Files::WriteText(const fs::path& path, std::string_view text) {
     if (path.has_parent_path()) fs::create_directories(path.parent_path());
+    const fs::path target = fs::weakly_canonical(path);  // a link stays one
 
     // Under a name of its own: another instance may be writing the same file.
-    std::string unfinished = path.string() + ".XXXXXX";
+    std::string unfinished = target.string() + kUnfinished + "XXXXXX";
     const int descriptor = mkstemp(unfinished.data());
     const File file(descriptor < 0 ? nullptr : fdopen(descriptor, "wb"), std::fclose);
     if (!file) Fail("Cannot write", path);
 
     // On the disk before it takes the old one's place, or a power cut could leave neither.
     const bool written = WriteAll(file.get(), text) && fsync(fileno(file.get())) == 0;
-    if (!written || std::rename(unfinished.c_str(), path.c_str()) != 0) RemoveAndFail(unfinished, path);
+    if (!written || std::rename(unfinished.c_str(), target.c_str()) != 0) RemoveAndFail(unfinished, path);
+}
+
+void Files::RemoveUnfinished(const fs::path& path) {
+    const fs::path target = fs::weakly_canonical(path);
+    std::error_code ignored;
+    for (const fs::directory_entry& entry : fs::directory_iterator(target.parent_path(), ignored))
+        if (entry.path().native().starts_with(target.native() + kUnfinished)) fs::remove(entry.path(), ignored);
 }
 
 bool Files::WriteNew(const fs::path& path, std::string_view bytes) {
@@ -112,9 +121,10 @@ bool Files::WriteNew(const fs::path& path, std::string_view bytes) {
 
 std::vector<fs::path> Files::List(const fs::path& folder, std::string_view extension) {
     std::vector<fs::path> files;
+    std::error_code ignored;  // a link that leads nowhere
     if (!fs::is_directory(folder)) return files;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder))
-        if (entry.path().extension() == extension && entry.is_regular_file()) files.push_back(entry.path());
+        if (entry.path().extension() == extension && entry.is_regular_file(ignored)) files.push_back(entry.path());
     std::ranges::sort(files);
     return files;
 }

@@ -25,33 +25,50 @@ namespace {
 using Tree = nlohmann::basic_json<std::map, std::vector, std::string, bool, std::int64_t, std::uint64_t, float>;
 
 struct Store {
-    std::filesystem::path folder;  // that the values were read from; empty: not read yet
-    Tree values;
+    std::filesystem::path folder;
+    bool isRead = false;    // the file may be out of reach for a while
+    bool isWarned = false;  // once is enough
+    Tree values = Tree::object();
     std::set<std::string, std::less<>> changed;  // keys that were set or removed since the last save
 };
 Store store;
 
 std::filesystem::path File() { return store.folder / "preferences.json"; }
 
+// Without a sound file, the values known so far. Throws when it can't be read now: that is no damage.
 Tree ReadFile() {
     std::error_code ignored;
-    if (!std::filesystem::exists(File(), ignored)) return Tree::object();
-    try {
-        const std::string text = Files::ReadText(File());
-        Tree values = WithinJsonLimits(text) ? Tree::parse(text) : Tree();
+    if (!std::filesystem::exists(File(), ignored)) return store.values;
+    const std::string text = Files::ReadText(File());
+    if (WithinJsonLimits(text)) {
+        Tree values = Tree::parse(text, nullptr, false);
         if (values.is_object()) return values;
-    } catch (const std::exception&) {
     }
     const std::filesystem::path aside = store.folder / "preferences.broken.json";
     std::filesystem::rename(File(), aside, ignored);
     Log::Warning("The preferences are damaged and start anew. The old file is kept as " + aside.string());
-    return Tree::object();
+    return store.values;
+}
+
+// Another instance may have saved since this one read the file. So only the changes go into it.
+Tree FileWithChanges() {
+    Tree merged = ReadFile();
+    for (const std::string& key : store.changed) {
+        if (const auto value = store.values.find(key); value != store.values.end()) merged[key] = *value;
+        else merged.erase(key);
+    }
+    return merged;
 }
 
 Tree& Values() {
-    if (store.folder.native() != Files::DataFolder().native()) {
-        store = {Files::DataFolder()};
-        store.values = ReadFile();
+    if (store.folder.native() != Files::DataFolder().native()) store = {Files::DataFolder()};
+    if (store.isRead) return store.values;
+    try {
+        store.values = FileWithChanges();
+        store.isRead = true;
+    } catch (const std::exception& error) {
+        if (!std::exchange(store.isWarned, true))
+            Log::Warning(std::string("The preferences can't be read now, and begin with the defaults: ") + error.what());
     }
     return store.values;
 }
@@ -75,22 +92,14 @@ void Set(std::string_view key, Tree value) {
     store.changed.emplace(key);
 }
 
-// Another instance may have saved since this one read the file. So only the changes go into it, and one instance at a time.
+// One instance at a time. So what is left of another save was cut short.
 void WriteChanges() {
     const int folder = open(store.folder.c_str(), O_RDONLY | O_CLOEXEC);
     const Finally unlock{[folder] {
         if (folder >= 0) close(folder);
     }};
-    if (folder >= 0) flock(folder, LOCK_EX);
-
-    std::error_code ignored;
-    Tree merged = ReadFile();
-    if (!std::filesystem::exists(File(), ignored)) merged = store.values;
-    for (const std::string& key : store.changed) {
-        if (const Tree* value = Find(key)) merged[key] = *value;
-        else merged.erase(key);
-    }
-    Files::WriteText(File(), merged.dump());
+    if (folder >= 0 && flock(folder, LOCK_EX) == 0) Files::RemoveUnfinished(File());
+    Files::WriteText(File(), FileWithChanges().dump());
 }
 
 }
@@ -98,7 +107,7 @@ void WriteChanges() {
 bool Preferences::Has(std::string_view key) { return Find(key); }
 
 void Preferences::Remove(std::string_view key) {
-    if (Values().erase(key)) store.changed.emplace(key);
+    if (Values().erase(key) || !store.isRead) store.changed.emplace(key);
 }
 
 int Preferences::Int(std::string_view key, int fallback) {

@@ -61,6 +61,12 @@ TEST_F(FilesTest, TellPathAndReasonOfAFailure) {
     EXPECT_EQ(Files::ReadText(folder / "file"), "text");
 }
 
+TEST_F(FilesTest, AreListedBesideALinkThatLeadsNowhere) {
+    Files::WriteText(folder / "a.clip", "");
+    fs::create_symlink("b.clip", folder / "b.clip");
+    EXPECT_EQ(Files::List(folder, ".clip"), std::vector{folder / "a.clip"});
+}
+
 TEST_F(FilesTest, MakeNamesSafe) {
     EXPECT_EQ(Files::SafeName("a/b: c"), "a_b: c");
     EXPECT_EQ(Files::SafeName(".."), "__");
@@ -94,6 +100,24 @@ TEST_F(PreferencesTest, StartAnewBesideADamagedFile) {
     EXPECT_EQ(warnings, 1);
     Log::written.Remove(&CountWarning);
     EXPECT_EQ(Files::ReadText(folder / "preferences.broken.json"), "{\"volume\":");
+}
+
+TEST_F(PreferencesTest, WaitForAFileThatCantBeReadNow) {
+    const fs::path file = folder / "preferences.json", elsewhere = folder / "elsewhere.json";
+    Files::WriteText(elsewhere, R"({"runs":1,"volume":2})");
+    fs::create_directory(file);  // as unreadable as one of another user
+    EXPECT_FALSE(Preferences::Has("volume"));
+    Preferences::SetInt("runs", 5);
+    EXPECT_THROW(Preferences::Save(), PreferencesError);
+
+    fs::remove(file);
+    fs::create_symlink(elsewhere, file);
+    Files::WriteText(folder / "elsewhere.json.unfinished-123456", "cut short");
+    EXPECT_EQ(Preferences::Int("volume"), 2);
+    Preferences::Save();
+    EXPECT_EQ(Files::ReadText(elsewhere), R"({"runs":5,"volume":2})");
+    EXPECT_TRUE(fs::is_symlink(file));
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
 }
 
 TEST_F(PreferencesTest, KeepTheirValuesWhenSomethingFails) {
