@@ -1,6 +1,7 @@
 #include "content/scenes/checks/FeatureLabCheck.h"
 
 #include <algorithm>
+#include <typeinfo>
 
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/checks/SelfCheck.h"
@@ -30,7 +31,7 @@ void BuildScene(SceneObject& scene) {
 void HandIn(const std::string& reportPath, Verdicts& verdicts) {
     const auto report = Json::Read<ZELK_FeatureLabSelfTest::Report>(Files::ReadText(reportPath)).value();
     for (const auto& [id, kind, outcome, detail] : report.results) {
-        if (outcome == "skipped") continue;
+        if (kind == TypeName(typeid(ZELK_FeatureLabAction))) continue;
         const std::string told = report.vehicle + ": " + (detail.empty() ? kind : detail);
         if (outcome == "unavailable") verdicts.Skip(id, told);
         else verdicts.Add(id, outcome == "pass", told);
@@ -61,7 +62,5 @@ void content::AddFeatureLabCheck() {
                   .build = &BuildScene,
                   .run = &RunOnEachVehicle,
                   .checks = static_cast<int>(std::ssize(kVehicles) * std::ranges::count_if(catalog, isTried)),
-                  .maySkip = {"phys-inertia-pitch", "phys-inertia-yaw", "phys-inertia-roll", "photo-capture", "photo-exit",
-                              "recorder-record", "recorder-replay", "recorder-stop", "recorder-mode", "trailer-detach", "teleport-trailer",
-                              "mobile-scheme", "replay-stop", "replay-resume"}});
+                  .maySkip = {"phys-inertia-pitch", "phys-inertia-yaw", "phys-inertia-roll", "recorder-mode", "mobile-scheme"}});
 }
