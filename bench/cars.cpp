@@ -107,6 +107,7 @@ public:
         world.setGravity(ToLibrary(Physics::gravity));
         world.addRigidBody(&ground);
         for (const content::HullBox& part : saloon.hull) {
+            if (part.massless) continue;  // its rays would begin inside
             boxes.push_back(std::make_unique<btBoxShape>(ToLibrary(part.size / 2.0f)));
             hull.addChildShape(btTransform(btQuaternion::getIdentity(), ToLibrary(part.center - saloon.centerOfMass)), boxes.back().get());
         }

@@ -89,6 +89,28 @@ TEST(Vehicles, SwerveWithoutFallingOver) {
     }
 }
 
+// Wheels do not collide sideways, so a post could get between wheel and bumper.
+TEST(Vehicles, GetAwayFromAPostThatTheySlidInto) {
+    for (const content::VehicleSpec& spec :
+         {content::Sedan(), content::Coupe(), content::OffRoader(), content::Minibus(), content::RecoveryTruck()}) {
+        TestWorld world;
+        TestDriver driver(spec, {0, spec.originHeight, 0});
+        TestWorld::AddBox({1.4f, 1, spec.axles.front().z}, {0.12f, 3, 0.12f});
+        driver.car.Rigid()->SetVelocity({7, 0, 0});
+        driver.inputs->handbrakeInput = 1;
+        world.RunSeconds(2);
+        driver.inputs->handbrakeInput = 0;
+
+        const Vector3 caught = driver.Position();
+        const auto away = [&] { return glm::distance(driver.Position(), caught) > 4; };
+        driver.inputs->throttleInput = 1;
+        if (world.RunUntil(away, 4) < 4) continue;
+        driver.inputs->throttleInput = 0;
+        driver.inputs->brakeInput = 1;
+        EXPECT_LT(world.RunUntil(away, 6), 6) << spec.name;
+    }
+}
+
 TEST(Vehicles, HaveBodiesThatAPhoneCanDraw) {
     TestWorld world;
     for (const auto& vehicle : ZELK_DemoVehicles::Instance()->vehicles) {

@@ -47,10 +47,11 @@ void AddBody(SceneObject& root, const VehicleSpec& spec) {
 
     SceneObject& hull = root.AddChild("Hull");
     hull.layer = content::kVehicleLayer;
-    for (const auto& [center, size] : spec.hull) {
+    for (const content::HullBox& part : spec.hull) {
         auto& box = hull.Add<BoxCollider>();
-        box.center = center;
-        box.size = size;
+        box.center = part.center;
+        box.size = part.size;
+        box.massless = part.massless;
         box.material = content::HullMaterial();
     }
 }

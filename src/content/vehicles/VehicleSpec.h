@@ -21,6 +21,7 @@ struct AxleSpec {
 
 struct HullBox {
     engine::Vector3 center, size;  // m
+    bool massless = false;         // keeps others out, and is no part of the vehicle's inertia
 };
 
 struct ExhaustSpec {

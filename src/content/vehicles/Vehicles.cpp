@@ -36,7 +36,8 @@ VehicleSpec content::Sedan() {
                  {{0, 0.03f, 2}, {1.76f, 0.52f, 0.45f}},
                  {{0, 0.08f, -1.375f}, {1.1f, 0.66f, 0.8f}},
                  {{0, 0.08f, -2.05f}, {1.76f, 0.6f, 0.55f}},
-                 {{0, 0.66f, -0.25f}, {1.45f, 0.58f, 2.2f}}},
+                 {{0, 0.66f, -0.25f}, {1.45f, 0.58f, 2.2f}},
+                 {{0, 0.08f, 0}, {1.76f, 0.4f, 4}, true}},
         .axles = {{.z = 1.375f, .steered = true, .antirollForce = 4500},
                   {.z = -1.375f, .driven = true, .handbraked = true, .antirollForce = 500, .brakeShare = 0.65f}},
         .engine = {.turbo = true},
@@ -96,7 +97,8 @@ VehicleSpec content::Coupe() {
                  {{0, 0, 1.87f}, {1.78f, 0.42f, 0.4f}},
                  {{0, 0.08f, -1.27f}, {1.1f, 0.6f, 0.8f}},
                  {{0, 0.1f, -1.92f}, {1.8f, 0.5f, 0.5f}},
-                 {{0, 0.52f, -0.15f}, {1.4f, 0.42f, 1.9f}}},
+                 {{0, 0.52f, -0.15f}, {1.4f, 0.42f, 1.9f}},
+                 {{0, 0.05f, 0}, {1.78f, 0.3f, 3.7f}, true}},
         .axles = {{.z = 1.27f, .halfTrack = 0.77f, .steered = true, .antirollForce = 4500},
                   {.z = -1.27f, .halfTrack = 0.77f, .driven = true, .handbraked = true, .antirollForce = 1000, .brakeShare = 0.65f}},
         .engine = {.torque = 330, .peakRPM = 4400, .redLineRPM = 7400, .kind = EngineKind::FlatSix},
@@ -158,7 +160,8 @@ VehicleSpec content::OffRoader() {
                  {{0, 0.2f, 2}, {1.8f, 0.6f, 0.3f}},
                  {{0, 0.2f, -1.35f}, {1, 0.7f, 1}},
                  {{0, 0.25f, -2}, {1.8f, 0.7f, 0.3f}},
-                 {{0, 0.9f, -0.6f}, {1.55f, 0.7f, 2.9f}}},
+                 {{0, 0.9f, -0.6f}, {1.55f, 0.7f, 2.9f}},
+                 {{0, 0.25f, 0}, {1.8f, 0.4f, 4}, true}},
         .axles = {{.z = 1.35f, .halfTrack = 0.825f, .steered = true, .driven = true, .antirollForce = 3000, .brakeTorque = 6500},
                   {.z = -1.35f, .halfTrack = 0.825f, .driven = true, .handbraked = true, .antirollForce = 1000, .brakeTorque = 6500, .brakeShare = 0.65f}},
         .wheels = {.radius = 0.4f, .width = 0.25f, .travel = 0.3f, .target = 0.45f, .spring = 34000, .damper = 3800, .maxStepHeight = 0.36f},
@@ -237,7 +240,8 @@ VehicleSpec content::Minibus() {
                  {{0, 0.2f, 2.35f}, {1.95f, 0.8f, 0.5f}},
                  {{0, 0.25f, -1.65f}, {1.2f, 0.8f, 0.9f}},
                  {{0, 0.2f, -2.35f}, {1.98f, 0.9f, 0.5f}},
-                 {{0, 1.35f, -0.2f}, {1.9f, 1.3f, 4.6f}}},
+                 {{0, 1.35f, -0.2f}, {1.9f, 1.3f, 4.6f}},
+                 {{0, 0.2f, 0}, {1.95f, 0.5f, 4.7f}, true}},
         .axles = {{.z = 1.65f, .halfTrack = 0.84f, .steered = true, .antirollForce = 8000, .brakeTorque = 8000},
                   {.z = -1.65f, .halfTrack = 0.84f, .driven = true, .handbraked = true, .antirollForce = 3000, .brakeTorque = 8000, .brakeShare = 0.65f}},
         .wheels = {.radius = 0.35f, .spring = 60000, .damper = 5500},
@@ -309,7 +313,8 @@ VehicleSpec content::RecoveryTruck() {
                  {{0, 1.3f, 1.3f}, {2.3f, 1.8f, 1.6f}},            // cab
                  {{0, 0.12f, 0.55f}, {2.3f, 0.56f, 2.3f}},         // its foot and the tanks, where a car would meet it
                  {{0, 0.65f, -1.8f}, {2.3f, 0.4f, 4.4f}},          // bed
-                 {{0, 1.5f, -2.8f}, {0.8f, 1.3f, 2.2f}}},          // boom
+                 {{0, 1.5f, -2.8f}, {0.8f, 1.3f, 2.2f}},           // boom
+                 {{0, 0.03f, -0.3f}, {2.3f, 0.54f, 7.3f}, true}},
         .axles = {{.z = 2.4f, .halfTrack = 1, .steered = true, .driven = true, .antirollForce = 20000, .brakeTorque = 20000},
                   {.z = -1.3f, .halfTrack = 1, .twinTyres = true, .driven = true, .handbraked = true, .antirollForce = 20000, .brakeTorque = 20000, .brakeShare = 0.65f},
                   {.z = -2.7f, .halfTrack = 1, .twinTyres = true, .driven = true, .handbraked = true, .antirollForce = 20000, .brakeTorque = 20000, .brakeShare = 0.65f}},
