@@ -129,6 +129,7 @@ void content::AddTree(engine::SceneObject& parent, StaticBatch& batch, Vector3 g
 
 void content::AddWoods(engine::SceneObject& scene, const Land& land, std::span<const Vector2> built) {
     constexpr float kSpacing = 9, kClearing = 9, kTreesFrom = 16, kBushesFrom = 30;  // m; of a road
+    constexpr float kTreesInside = 10;                                               // m; 6 from the hedge
     const Vector2 half = land.Size() / 2.0f;
     engine::SceneObject& woods = scene.AddChild("Woods");
     StaticBatch near, far, distant;
@@ -144,13 +145,14 @@ void content::AddWoods(engine::SceneObject& scene, const Land& land, std::span<c
             const float chance = random(), size = random(), tone = random(), kind = random();
             const float density = 0.03f + 0.75f * engine::SmoothStep((engine::Noise(place.x / 85 + 11, place.y / 85 + 5) - 0.5f) / 0.12f);
             if (chance > density) continue;
-            const float toRoad = land.ToRoad(place);
+            const float toRoad = land.ToRoad(place), inside = std::min(half.x - std::abs(place.x), half.y - std::abs(place.y));
             const bool bush = kind < 0.12f;
             // A car passes through a bush, and would take the chase camera into it.
             if (toRoad < (bush ? kBushesFrom : kTreesFrom) || land.InYard(place, 12) || land.IsBare(place)) continue;
             if (std::ranges::any_of(built, [&](Vector2 other) { return glm::distance(place, other) < kClearing; })) continue;
 
-            const bool outside = std::abs(place.x) > half.x || std::abs(place.y) > half.y;
+            const bool outside = inside < 0;
+            if (!bush && !outside && inside < kTreesInside) continue;  // a car would be caught between trunk and hedge
             const bool fir = !bush && kind < 0.3f + 0.6f * engine::Noise(place.x / 140, place.y / 140 + 30);
             const Spot spot{{place.x, land.Height(place), place.y}, 360 * tone, 0.75f + 0.6f * size, tone};
             const auto add = bush ? AddBush : fir ? AddFir : AddBroadleaf;
