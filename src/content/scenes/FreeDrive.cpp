@@ -18,6 +18,7 @@
 #include "content/scenes/Stations.h"
 #include "content/settings/DayNight.h"
 #include "content/settings/Grounds.h"
+#include "content/settings/Settings.h"
 #include "content/vehicles/Driver.h"
 #include "content/workshop/Customizing.h"
 #include "engine/core/SceneObject.h"
@@ -50,6 +51,14 @@ content::RoadPlace PlaceOnRoad(float along, float lane) {
 ZELK_CarController& AddOnRoad(SceneObject& scene, content::Vehicle vehicle, float along, float lane) {
     const content::RoadPlace place = PlaceOnRoad(along, lane);
     return content::SceneKit::AddVehicle(scene, vehicle, place.ground, place.forward);
+}
+
+// Goes by itself. It would slide off the road with the preset "Drift", which the player may choose for all who have none of their own.
+void AddTraffic(SceneObject& scene, content::Vehicle vehicle, float along) {
+    ZELK_CarController& car = content::WithoutLoadout(AddOnRoad(scene, vehicle, along, kRightLane));
+    car.useCustomBehavior = true;
+    car.customBehaviorIndex = content::kBalanced;
+    content::AddDriver(car);
 }
 
 void AddStart(SceneObject& scene, const content::Land& land) {
@@ -119,8 +128,8 @@ void content::AddFreeDriveGround(SceneObject& scene) {
 }
 
 void content::AddFreeDriveTraffic(SceneObject& scene) {
-    AddDriver(WithoutLoadout(AddOnRoad(scene, kCoupe, 760, kRightLane)));
-    AddDriver(WithoutLoadout(AddOnRoad(scene, kOffRoader, 1500, kRightLane)));
+    AddTraffic(scene, kCoupe, 760);
+    AddTraffic(scene, kOffRoader, 1500);
 }
 
 void content::BuildFreeDrive(SceneObject& scene) {
@@ -139,7 +148,7 @@ void content::BuildNightDrive(SceneObject& scene) {
     BuildFreeDrive(scene);
     scene.FindBelow<DayNight>()->SetHour(DayNight::kNight);
     if (auto* hub = scene.FindBelow<QuorvanGames::Wendmoor::WendmoorDemoHub>()) hub->gameTitle->Set("NIGHT DRIVE");
-    AddDriver(WithoutLoadout(AddOnRoad(scene, kPolice, 82, kRightLane)));
+    AddTraffic(scene, kPolice, 82);
 }
 
 void content::AddFreeDriveCard() {
