@@ -79,6 +79,21 @@ TEST(Joints, DriveOpensAndShutsADoor) {
     }
 }
 
+TEST(Joints, AWrenchedDoorSwingsBackNoFasterThanItMayTurn) {
+    PhysicsLoop loop;
+    Time::frameLength = Time::stepLength = 0.001f;
+    Van van;
+    van.door.SetRotation(FromEuler({120, 0, 0}));
+    van.door.SetPosition(van.body.Host().PointToWorld({-1.05f, 0, 1.5f}) - van.door.Rotation() * van.hinge.anchor);
+    float fastest = 0;
+    for (int i = 0; i < 300; ++i) {
+        loop.Steps(1);
+        fastest = std::max(fastest, glm::length(van.door.Velocity()));
+    }
+    EXPECT_LT(fastest, 1.2f * van.door.maxAngularSpeed * 0.5f);  // its middle is half a metre from the hinge
+    EXPECT_LT(glm::length(van.door.Velocity()), 1);
+}
+
 TEST(Joints, LockedPartMovesAsOneWithItsHolder) {
     PhysicsLoop loop;
     Van van;

@@ -162,20 +162,23 @@ void Joints::FillRows(JointState& state, float length) const {
     const float mainAngle = AngleAbout(turned, main);
     const Quaternion afterMain = glm::angleAxis(mainAngle, units[main]);
     const Quaternion rest = glm::conjugate(afterMain) * turned;
+    // Its body turns no faster. Were more asked for, the speed that goes with the turn would fling the body off.
+    const float fastest = state.own->body.maxAngularSpeed;
+    const auto within = [&](float turn) { return Clamp(turn / length, -fastest, fastest); };
     for (int i = 0; i < 3; ++i) {
         const Vector3 axis = base * afterMain * units[i];
         const float angle = i == main ? mainAngle : AngleAbout(rest, i);
         SolverRows::Row row{.angular = axis, .otherAngular = axis};
         if (turns[i] == Motion::Locked) {
-            row.velocity = -kCorrection * angle / length;
+            row.velocity = within(-kCorrection * angle);
             rows.Add(row);
         } else if (turns[i] == Motion::Limited) {
             const float high = kDegree * (i == 0 ? joint.highX : i == 1 ? joint.limitY : joint.limitZ);
             const float low = kDegree * (i == 0 ? joint.lowX : i == 1 ? -joint.limitY : -joint.limitZ);
-            row.velocity = (high - angle) / length;
+            row.velocity = within(high - angle);
             row.high = 0;
             rows.Add(row);
-            row.velocity = (low - angle) / length;
+            row.velocity = within(low - angle);
             row.high = SIMD_INFINITY;
             row.low = 0;
             rows.Add(row);
