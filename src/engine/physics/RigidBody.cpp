@@ -109,7 +109,7 @@ Vector3 RigidBody::WorldCenterOfMass() const { return Position() + Rotation() * 
 Vector3 RigidBody::Inertia() const {
     if (inertia) return *inertia;
     const MassShape shape = PhysicsWorld::AutomaticMass(*this);
-    return shape.volume > 0 ? shape.inertia * mass : Vector3(1);
+    return shape.volume > 0 ? shape.inertia * mass : Vector3(mass);  // nothing solid: as if all of it lay a metre off
 }
 
 void RigidBody::SetInertia(Vector3 value) {
