@@ -11,6 +11,7 @@
 #include "tests/support/SmallCar.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 
@@ -39,6 +40,12 @@ TEST(Misuse, OneBrokenCarLeavesTheOthersAlone) {
             World::DestroyNow(&car);
             inputs.SetEnabled(true);
         },
+        [](auto& car) {
+            content::AddDriver(car);
+            auto& avoidance = *car.Host().template FindBelow<ZELK_AIDynamicObstacleAvoidance>();
+            World::DestroyNow(&car);
+            avoidance.SetEnabled(true);
+        },
     };
     for (const auto& slip : slips) {
         SCOPED_TRACE(&slip - slips);
@@ -51,6 +58,17 @@ TEST(Misuse, OneBrokenCarLeavesTheOthersAlone) {
         EXPECT_GT(sound.Speed(), 20);
         EXPECT_EQ(TestWorld::exceptions, 0);
     }
+}
+
+TEST(Misuse, ACarWithoutAHullDrivesUpright) {
+    TestWorld world;
+    content::VehicleSpec spec = content::Sedan();
+    spec.hull.clear();
+    TestDriver driver(content::BuildBareVehicle(spec), {0, 0.7f, 0});
+    driver.inputs->throttleInput = 1;
+    world.RunSeconds(3);
+    EXPECT_GT(driver.Speed(), 20);
+    EXPECT_GT(driver.car.Host().Up().y, 0.99f);
 }
 
 TEST(Misuse, TheCarDrivesOnAfterValuesThatMakeNoSense) {

@@ -78,6 +78,7 @@ void ZELK_AIDynamicObstacleAvoidance::OnDisable() {
 }
 
 void ZELK_AIDynamicObstacleAvoidance::OnPhysicsStep() {
+    if (!CarController()) return;
     updateTimer += Time::Delta();
     if (updateTimer < poolUpdateInterval) return;
     updateTimer = 0;
@@ -91,7 +92,7 @@ SceneObject& ZELK_AIDynamicObstacleAvoidance::Vehicle() { return CarController()
 // Obstacles
 
 void ZELK_AIDynamicObstacleAvoidance::AddObstacle(SceneObject* obstacle) {
-    if (!obstacle || obstacle->Inside(Vehicle())) return;
+    if (!obstacle || (CarController() && obstacle->Inside(Vehicle()))) return;
     if (const Collider* const collider = obstacle->Get<Collider>(); collider && collider->trigger) return;
     if (std::ranges::find(possibleObstacles, obstacle) == possibleObstacles.end()) possibleObstacles.emplace_back(obstacle);
 }
@@ -114,7 +115,7 @@ void ZELK_AIDynamicObstacleAvoidance::LookAtObstacles() {
     obstacles.clear();
     for (const Ref<SceneObject>& entry : possibleObstacles) {
         const SceneObject* const object = entry.get();
-        if (!object || object->Inside(Vehicle())) continue;
+        if (!object || !object->Get<Collider>() || object->Inside(Vehicle())) continue;
         Obstacle obstacle{.object = object};
         object->Each<Collider>([&](const Collider& collider) {
             if (!collider.trigger) obstacle.bounds.Include(collider.WorldBounds());
