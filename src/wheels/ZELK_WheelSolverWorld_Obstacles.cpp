@@ -17,6 +17,9 @@ namespace {
 
 constexpr float kSkin = 0.005f;       // m
 constexpr float kProbe = 0.02f;       // m on either side of a surface
+constexpr float kEdgeProbe = 0.04f;   // m on either side of an edge
+constexpr float kOpposing = 0.001f;   // least cosine between a face and what runs into it
+constexpr float kRecovery = 0.2f;     // share of an overlap that a step takes away
 constexpr float kMaxPushOut = 0.25f;  // m/s
 constexpr int kMaxWheels = ZELK_WheelIntegrator::MaxWheels, kMaxContacts = 3 * kMaxWheels, kPasses = 8;
 
@@ -84,7 +87,9 @@ struct HeadingWheel {
     float low;                // m from the hub up to where blocking begins, negative
     float cosWall;
 
-    bool Blocks(Vector3 normal) const { return glm::dot(normal, direction) < -0.001f && std::abs(glm::dot(normal, frame.axis)) < cosWall; }
+    bool Blocks(Vector3 normal) const {
+        return glm::dot(normal, direction) < -kOpposing && std::abs(glm::dot(normal, frame.axis)) < cosWall;
+    }
 };
 
 // The point of the tyre that meets a surface, and the surface there.
@@ -118,12 +123,13 @@ private:
 
 // The sweep may have met the rim of a mesh's triangle: looks for the upright face below the top of the step.
 bool ConfirmRiser(const Collider& mesh, const HeadingWheel& wheel, Vector3 sweepPoint, float height, Hit& face) {
-    const Vector3 start = sweepPoint - wheel.direction * 0.04f;
+    const Vector3 start = sweepPoint - wheel.direction * kEdgeProbe;
     const float startHeight = glm::dot(wheel.frame.axis, start - wheel.hub), half = (height - wheel.low) / 2;
     const auto blocksAt = [&](float y) {
-        return Probe(mesh, start + wheel.frame.axis * (y - startHeight), wheel.direction, 0.08f, face) && wheel.Blocks(face.normal);
+        return Probe(mesh, start + wheel.frame.axis * (y - startHeight), wheel.direction, 2 * kEdgeProbe, face) &&
+               wheel.Blocks(face.normal);
     };
-    return blocksAt(wheel.low + std::min(half, 0.005f)) || (height - wheel.low > 0.01f && blocksAt(wheel.low + half));
+    return blocksAt(wheel.low + std::min(half, kSkin)) || (height - wheel.low > 2 * kSkin && blocksAt(wheel.low + half));
 }
 
 // Where the tyre would meet what the sweep has hit. False: it rolls over it, or past it.
@@ -170,24 +176,29 @@ bool FindRimContact(const HeadingWheel& wheel, const Hit& hit, RimContact& conta
 
 // A small step between two road faces that are almost parallel: the upper one is what counts.
 bool ConfirmRoadSeam(const Collider& mesh, Vector3 edge, Vector3 normal, Vector3 axis, Hit& upper) {
+    constexpr float kLean = 0.01f;                                       // squared sine; a wheel on an edge leans at least so much
+    constexpr float kParallel = 0.995f, kRoad = 0.8f, kUpright = 0.25f;  // cosines
+    constexpr float kOnEdge = 0.002f, kLowestStep = 0.001f, kHighestStep = 0.01f;  // m
+
     const Vector3 level = normal - axis * glm::dot(normal, axis);
-    if (glm::dot(level, level) < 0.01f) return false;
-    const Vector3 out = NormalizedOrZero(level), above = edge + axis * 0.04f;
+    if (glm::dot(level, level) < kLean) return false;
+    const Vector3 out = NormalizedOrZero(level), beside = out * kEdgeProbe, above = edge + axis * kEdgeProbe;
 
     Hit lower, riser;
-    if (!Probe(mesh, above - out * 0.04f, -axis, 0.08f, upper) || !Probe(mesh, above + out * 0.04f, -axis, 0.08f, lower)) return false;
-    if (glm::dot(upper.normal, lower.normal) < 0.995f || glm::dot(axis, upper.normal) < 0.8f || glm::dot(axis, lower.normal) < 0.8f)
+    if (!Probe(mesh, above - beside, -axis, 2 * kEdgeProbe, upper) || !Probe(mesh, above + beside, -axis, 2 * kEdgeProbe, lower))
         return false;
+    const auto isRoad = [&](const Hit& face) { return glm::dot(axis, face.normal) >= kRoad; };
+    if (!isRoad(upper) || !isRoad(lower) || glm::dot(upper.normal, lower.normal) < kParallel) return false;
 
     const auto heightOf = [&](const Hit& face) { return glm::dot(face.point - edge, face.normal) / glm::dot(axis, face.normal); };
     const float top = heightOf(upper), step = top - heightOf(lower);
-    if (std::abs(top) > 0.002f || step <= 0.001f || step > 0.01f) return false;
-    return Probe(mesh, edge + axis * (top - step / 2) + out * 0.04f, -out, 0.08f, riser) && glm::dot(out, riser.normal) > 0.001f &&
-           std::abs(glm::dot(axis, riser.normal)) < 0.25f;
+    if (std::abs(top) > kOnEdge || step <= kLowestStep || step > kHighestStep) return false;
+    return Probe(mesh, edge + axis * (top - step / 2) + beside, -out, 2 * kEdgeProbe, riser) && glm::dot(out, riser.normal) > kOpposing &&
+           std::abs(glm::dot(axis, riser.normal)) < kUpright;
 }
 
 // Up to the ground within the step; once below it, gently out again.
-float GroundLimitMinSpeed(float gap, float dt) { return gap >= 0 ? -gap / dt : Clamp((-0.001f - gap) * 0.2f / dt, 0, kMaxPushOut); }
+float GroundLimitMinSpeed(float gap, float dt) { return gap >= 0 ? -gap / dt : Clamp((-0.001f - gap) * kRecovery / dt, 0, kMaxPushOut); }
 
 // The ground below a wheel at the end of its travel
 ObstacleContact FindGroundLimit(const ZELK_WheelArrays& wheels, int t, const RigidBody& body, const Motion& motion, float dt) {
@@ -285,7 +296,8 @@ ObstacleContact FindObstacle(const Slab& slab, int t, const RigidBody& body, con
 
         const float skin = Clamp(hit.collider->contactOffset, kSkin, 2 * kSkin),
                     separation = glm::dot(contact.normal, contact.rim - contact.point);
-        const float minSpeed = separation >= 0 ? -std::max(0.0f, separation - skin) / dt : std::min(-0.2f * separation / dt, kMaxPushOut);
+        const float minSpeed =
+            separation >= 0 ? -std::max(0.0f, separation - skin) / dt : std::min(-kRecovery * separation / dt, kMaxPushOut);
         const Vector3 approach = motion.At(contact.point) - VelocityAt(obstacle, contact.point, dt);
         const float violation = glm::dot(contact.normal, approach) - minSpeed;
         if (violation >= worstViolation) continue;
