@@ -4,8 +4,10 @@
 #include <bit>
 #include <cassert>
 #include <cmath>
+#include <numbers>
 
 #include "engine/math/Scalar.h"
+#include "wheels/ZELK_Tire.h"
 
 using namespace engine;
 
@@ -15,6 +17,7 @@ constexpr float kMinRadius = 0.001f, kMinTravel = 0.001f;  // m
 constexpr float kMaxFan = glm::radians(75.0f);
 constexpr float kWallReleaseDeg = 5;         // a wheel at a wall lets go of it only on a slope that is this much gentler
 constexpr float kSamePlaneCos = 0.9961947f;  // of 5 degrees
+constexpr float kNoArc = 0.0001f;            // rad; there is none between normals that are so near to equal or opposite
 
 // Only the middle sample may be pressed further than the travel: an outer one would lift the wheel onto what stands beside it.
 ZELK_ValidatedSample Validate(const ZELK_WheelSettingsCache& cache, const ZELK_ContactFrame& frame, const SphereCast& sample,
@@ -48,14 +51,15 @@ Vector3 BlendNormals(const ZELK_ContactSettings& settings, std::span<const ZELK_
     return blended == Vector3() ? samples[deepest].normal : blended;
 }
 
+// Along the arc from the last normal, no faster than it may turn.
 Vector3 Smooth(const ZELK_ContactSettings& settings, const ZELK_ContactMemory& memory, Vector3 raw, float deltaTime) {
-    if (!memory.wasGrounded || memory.filteredNormal == Vector3() || !(settings.normalSmoothTime > 0)) return raw;
-    const Vector3 change = raw - memory.filteredNormal;
-    const float angle = glm::length(change);  // rad, near enough
-    if (angle < 0.0001f) return raw;
-    const float dt = std::max(deltaTime, 0.0f);
-    const float share = 1 - std::exp(-dt / std::max(settings.normalSmoothTime, 0.0001f));
-    return NormalizedOrZero(memory.filteredNormal + change * std::min(share, dt * std::max(0.0f, settings.normalMaxRate) / angle));
+    const Vector3 last = memory.filteredNormal;
+    if (!memory.wasGrounded || last == Vector3() || !(settings.normalSmoothTime > 0)) return raw;
+    const float angle = 2 * ZELK_Tire::Atan(glm::length(raw - last) / glm::length(raw + last));  // rad
+    if (angle < kNoArc || angle > std::numbers::pi_v<float> - kNoArc) return raw;
+    const float dt = std::max(deltaTime, 0.0f), smoothing = 1 - std::exp(-dt / std::max(settings.normalSmoothTime, 0.0001f));
+    const float share = std::min(smoothing, dt * std::max(0.0f, settings.normalMaxRate) / angle);
+    return NormalizedOrZero(last * ZELK_Tire::Sin((1 - share) * angle) + raw * ZELK_Tire::Sin(share * angle));
 }
 
 // Turns the normal toward the axis until it is no further from it than the angle.

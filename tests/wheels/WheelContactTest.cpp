@@ -73,7 +73,7 @@ TEST_F(ContactTest, SmoothsTheNormalAndTiltsTheTyreNoFurtherThanADrivableSlope) 
     settings.maxDrivableSlopeDeg = 20;
     Meet({0, 0.5f, 0}, kUp);
     const ZELK_ContactResult first = Meet({0, 0.5f, 0}, Slope(40));
-    EXPECT_NEAR(AngleBetween(first.normal, kUp), glm::degrees(0.2f), 0.1f);  // 10 rad/s for 0.02 s
+    EXPECT_NEAR(AngleBetween(first.normal, kUp), glm::degrees(0.2f), 0.01f);  // 10 rad/s for 0.02 s
     for (int i = 0; i < 50; ++i) Meet({0, 0.5f, 0}, Slope(40));
     const ZELK_ContactResult last = Meet({0, 0.5f, 0}, Slope(40));
     EXPECT_NEAR(AngleBetween(last.normal, kUp), 40, 0.1f);
