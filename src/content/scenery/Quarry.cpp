@@ -72,7 +72,7 @@ void AddPine(content::StaticBatch& batch, Vector3 ground, float height) {
 
 void content::AddQuarryWalls(SceneObject& scene, StaticBatch& batch, const std::vector<WallFoot>& outline) {
     constexpr Color kRust{0.66f, 0.42f, 0.27f, 1}, kOchre{0.78f, 0.60f, 0.38f, 1}, kCream{0.84f, 0.74f, 0.57f, 1},
-        kScree{0.66f, 0.59f, 0.48f, 1}, kTurf{0.36f, 0.45f, 0.22f, 0.5f};
+        kScree{0.66f, 0.59f, 0.48f, 1}, kTurf = With(Pattern::Clipped, {0.36f, 0.45f, 0.22f});
     constexpr struct {
         float out, up;  // m from the foot
         Color below;
@@ -90,16 +90,23 @@ void content::AddQuarryWalls(SceneObject& scene, StaticBatch& batch, const std::
                                 kUp * (kLayers[layer].up * swell + dice.Between(-0.15f, 0.15f));
     }
 
+    // A layer is smooth along the wall, with an edge above and below.
+    const auto cornersFrom = [&](std::size_t i) -> const auto& { return corners[i % corners.size()]; };
+    const auto normal = [&](std::size_t i, std::size_t layer) {
+        const Vector3 low = cornersFrom(i)[layer - 1];
+        return glm::normalize(glm::cross(cornersFrom(i)[layer] - low, cornersFrom(i + 1)[layer] - low));
+    };
     std::vector<Vector3> solid;
     batch.StandAt({});
-    for (std::size_t i = 0; i < outline.size(); ++i) {
-        const auto &here = corners[i], &next = corners[(i + 1) % outline.size()];
-        for (std::size_t layer = 1; layer < std::size(kLayers); ++layer)
-            for (const auto& face :
-                 {std::array{here[layer - 1], here[layer], next[layer]}, std::array{here[layer - 1], next[layer], next[layer - 1]}}) {
-                batch.Flat(face, Shaded(kLayers[layer].below, dice.Spread(0.05f)));
-                solid.insert(solid.end(), face.begin(), face.end());
-            }
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        const auto &here = corners[i], &next = cornersFrom(i + 1);
+        for (std::size_t layer = 1; layer < std::size(kLayers); ++layer) {
+            const Vector3 middle = normal(i, layer), begin = glm::normalize(normal(i + corners.size() - 1, layer) + middle),
+                          end = glm::normalize(middle + normal(i + 1, layer));
+            batch.Flat(std::array{here[layer - 1], here[layer], next[layer], next[layer - 1]}, kLayers[layer].below, {},
+                       std::array{begin, begin, end, end});
+            solid.insert(solid.end(), {here[layer - 1], here[layer], next[layer], here[layer - 1], next[layer], next[layer - 1]});
+        }
     }
     AddStone(scene.AddChild("Quarry Walls"), MeshOf(solid));
     for (const auto& profile : corners)

@@ -51,11 +51,12 @@ void content::StaticBatch::AddCorner(ColoredMesh& piece, Vector3 position, Vecto
     piece.colors.push_back(color);
 }
 
-void content::StaticBatch::Flat(std::span<const Vector3> corners, Color color, std::span<const Vector2> uvs) {
+void content::StaticBatch::Flat(std::span<const Vector3> corners, Color color, std::span<const Vector2> uvs,
+                                std::span<const Vector3> normals) {
     ColoredMesh& piece = PieceFor(color);
     const auto first = static_cast<std::uint32_t>(piece.positions.size()), count = static_cast<std::uint32_t>(corners.size());
     const Vector3 normal = glm::normalize(glm::cross(corners[1] - corners[0], corners[2] - corners[0]));
-    for (const Vector3& corner : corners) AddCorner(piece, corner, normal, color);
+    for (std::uint32_t i = 0; i < count; ++i) AddCorner(piece, corners[i], normals.empty() ? normal : normals[i], color);
     for (std::uint32_t i = 2; i < count; ++i) piece.triangles.insert(piece.triangles.end(), {first, first + i - 1, first + i});
     if (uvs.empty()) return;
     piece.uvs.resize(first);

@@ -21,10 +21,11 @@ public:
 
     void Box(engine::Vector3 center, engine::Vector3 size, engine::Color color);
 
-    // A convex plane; front as in engine::Mesh. Only windows need texture coordinates.
-    void Flat(std::span<const engine::Vector3> corners, engine::Color color, std::span<const engine::Vector2> uvs = {});
+    // A convex plane; front as in engine::Mesh. Only windows need texture coordinates, and only pieces of something round own normals.
+    void Flat(std::span<const engine::Vector3> corners, engine::Color color, std::span<const engine::Vector2> uvs = {},
+              std::span<const engine::Vector3> normals = {});
 
-    // Turns a profile about the upright axis: x is the radius, y the height, from the top down. Roughness, 0..1, makes leaves of it.
+    // Turns a profile about the upright axis: x is the radius, y the height, from the top down. Roughness, 0..1, dents it.
     void Round(std::span<const engine::Vector2> profile, int sides, engine::Color top, engine::Color bottom, float roughness = 0);
 
     // With simpler collections, each piece is drawn from one of those when it is far away. Without, it loses its specks.
