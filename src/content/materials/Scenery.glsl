@@ -6,7 +6,8 @@ float pattern = floor(vertexColor.a + 0.5);
 float night = 1.0 - smoothstep(0.41, 0.45, skyHorizon.g);       // about when headlights come on
 
 if (pattern == kWeathered) {
-    if (Seen(4.0) > 0.0) surface.color *= 1.0 + Seen(4.0) * (0.24 * Noise(objectPosition * vec3(3.0, 11.0, 3.0)) - 0.12);
+    if (Seen(4.0) > 0.0) surface.color *= 1.0 + Seen(4.0) * (0.16 * Noise(objectPosition * vec3(2.0, 5.0, 2.0)) - 0.08);
+    if (Seen(60.0) > 0.0) surface.color *= 1.0 + Seen(60.0) * (0.24 * Noise(objectPosition * 60.0) - 0.12);
 } else if (pattern == kPlaster) {
     surface.color *= 0.95 + 0.07 * Noise(objectPosition * vec3(1.1, 0.3, 1.1));     // streaked by rain
     surface.roughness = 0.9;
