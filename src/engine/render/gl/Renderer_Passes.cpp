@@ -87,10 +87,11 @@ Vector3 Paler(Vector3 light) { return glm::mix(light, Vector3(glm::dot(light, {0
 // The light from all sides, and the colours of haze, which are the same for all pixels.
 void WriteSky(FrameBlock& frame) {
     constexpr float kSunPower = 1.9f, kSkyPower = 0.42f;
+    constexpr Vector3 kStarlight{0.035f, 0.04f, 0.055f};  // by which things still stand out where no lamp is
     frame.sunlight = kSunPower * frame.sun;
     const Vector3 above = Paler(glm::mix(frame.skyHorizon, frame.skyAbove, 0.35f));
     const Vector3 below = frame.skyBelow * (1.0f + 2.4f * std::max(frame.toSun.y, 0.0f) * frame.sunlight);  // the ground throws sunlight up
-    frame.ambient = kSkyPower / 2 * (above + below);
+    frame.ambient = kSkyPower / 2 * (above + below) + kStarlight;
     frame.ambientRise = kSkyPower / 2 * (above - below);
     frame.hazeLow = 0.65f * frame.skyHorizon + 0.1f * frame.skyAbove + 0.25f * frame.skyBelow;
     frame.hazeHigh = glm::mix(frame.skyHorizon, frame.skyAbove, 0.63f);
