@@ -21,7 +21,7 @@ struct VehicleModel {
 };
 inline constexpr VehicleModel kVehicles[]{
     {&Sedan, "Lab car", 8.5f}, {&Minibus, "Minibus", 10.5f},  {&Coupe, "Coupe", 8.5f},
-    {&OffRoader, "4x4", 8.5f}, {&RecoveryTruck, "Truck", 14}, {&Police, "Police", 8.5f},
+    {&OffRoader, "SUV", 8.5f}, {&RecoveryTruck, "Truck", 14}, {&Police, "Police", 8.5f},
 };
 enum Vehicle { kSedan, kMinibus, kCoupe, kOffRoader, kRecoveryTruck, kPolice };  // places in that table
 

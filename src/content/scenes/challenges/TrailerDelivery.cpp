@@ -114,6 +114,7 @@ void Build(SceneObject& scene) {
     hud.towRetrySpawn = &stage.MarkPose(car.Host());
     hud.trailerRetrySpawn = &stage.MarkPose(trailer.Host(), "Trailer Retry Pose");
     stage.AddRetry().clicked.Wire(hud, &DeliveryHUD::Retry);
+    stage.marshal.stuck.words.gamepad = "Press LT fully to reverse, or Select to retry.";
 }
 
 }
