@@ -93,11 +93,12 @@ void Build(SceneObject& scene) {
 
     ZELK_CarController& car = stage.AddPlayer(kOffRoader, kStart, kForward);
     car.Host().Add<ReversesSlowly>();
-    stage.RaiseCamera(13, 4, 18);
+    constexpr float kDistance = 12, kHeight = 9;  // m: the car hides neither trailer nor bay, also from ahead of who reverses
+    stage.RaiseCamera(kDistance, kHeight, 30);
     ZELK_TrailerController& trailer = SceneKit::AddTrailer(scene, kTrailer, kForward);
-    trailer.manualSetCameraDistanceAndHeight = true;  // high, so that the car hides neither trailer nor bay
-    trailer.TPSDistance = 14;
-    trailer.TPSHeight = 5;
+    trailer.manualSetCameraDistanceAndHeight = true;
+    trailer.TPSDistance = kDistance;
+    trailer.TPSHeight = kHeight;
 
     auto& delivery = scene.AddChild("Trailer Delivery").Add<TrailerDeliveryChallenge>();
     delivery.SetTowVehicle(&car);
