@@ -167,7 +167,7 @@ void content::AddDerbyCard() {
     AddCard(
         {.title = "Derby",
          .scene = "Scenes/Derby",
-         .goal = "Five rivals, ninety seconds. Ram them at speed and don't get rammed: the last car running wins, or else the most points.",
+         .goal = "Five rivals, ninety seconds. The last car running wins, or else the most points. Once you have points, save your car.",
          .controls = {"Only speed hurts: hold S to back off for a run-up.", "Only speed hurts: hold LT to back off for a run-up.",
                       "Only speed hurts: hold the brake to back off for a run-up."},
          .view = {{-27.5f, 1.9f, 8.5f}, {0, 1.5f, 27}, 36}},
