@@ -97,7 +97,7 @@ void AddBar(Photo& photo, SceneObject& overlay, SceneObject& above) {
     photo.modeLabel = mode.Host().FindBelow<Text>(Inactive::Include);
 
     SceneObject& angle = Row(bar, "Angle");
-    Grow(angle);
+    Grow(angle, 20);
     Fix(Label(angle, "Angle", kCaption.Right()).Host(), {80, -1});
     photo.fovSlider = &AddSlider(angle, 0, 1, "Angle");
     photo.fovSlider->changed.Wire(photo, &Photo::OnFOVChanged);
