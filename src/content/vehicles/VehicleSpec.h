@@ -21,7 +21,7 @@ struct AxleSpec {
 
 struct HullBox {
     engine::Vector3 center, size;  // m
-    bool massless = false;         // keeps others out, and is no part of the vehicle's inertia
+    bool massless = false;         // no part of the vehicle's inertia
 };
 
 struct ExhaustSpec {
@@ -35,7 +35,7 @@ struct VehicleSpec {
     float mass = 1500;             // kg
     float originHeight = 0.45f;    // m above the road at rest, where a hitch sits
     engine::Vector3 centerOfMass;  // m
-    std::vector<HullBox> hull;     // leaves the wheels free: their casts shall not begin inside the car
+    std::vector<HullBox> hull;     // a massless box closes it beside the wheels: a post in there would hold the car
     std::vector<AxleSpec> axles;   // front first
 
     struct {
