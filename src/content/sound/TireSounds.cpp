@@ -55,17 +55,26 @@ struct Skid {
     const char* name;
     Signal (*recipe)(int count);
     float volume;
+    float length = 2.4f;  // s
 };
 
+// Locked wheels play in step, so on loose ground, where a slide lasts, a short loop would be heard to repeat.
+constexpr float kLongSlide = 8;  // s
+
 // By content::Ground. Four wheels may slide at once, and on the same clip.
-constexpr Skid kSkids[] = {{"Asphalt", &Asphalt, 0.36f}, {"Gravel", &Gravel, 0.3f}, {"Grass", &Grass, 0.26f}, {"Sand", &Sand, 0.22f},
-                           {"Wet", &Wet, 0.22f},         {"Ice", &Ice, 0.12f},      {"Rock", &Rock, 0.3f}};
+constexpr Skid kSkids[] = {{"Asphalt", &Asphalt, 0.36f},
+                           {"Gravel", &Gravel, 0.3f, kLongSlide},
+                           {"Grass", &Grass, 0.26f, kLongSlide},
+                           {"Sand", &Sand, 0.22f, kLongSlide},
+                           {"Wet", &Wet, 0.22f},
+                           {"Ice", &Ice, 0.12f},
+                           {"Rock", &Rock, 0.3f}};
 
 }
 
 content::SkidSound content::MakeSkidSound(Ground ground) {
     const Skid& skid = kSkids[static_cast<int>(ground)];
-    return {MakeLoop(std::string("Skid_") + skid.name, 2.4f, skid.recipe), skid.volume};
+    return {MakeLoop(std::string("Skid_") + skid.name, skid.length, skid.recipe), skid.volume};
 }
 
 content::Clip content::MakeBump() {
