@@ -138,7 +138,8 @@ void Sweep() {
 // Rolling straight, and then a turn with the handbrake.
 void Slides() {
     constexpr const char* kNames[] = {"asphalt", "gravel", "grass", "sand", "wet", "ice", "rock"};
-    for (int ground = 0; ground < std::ssize(kNames); ++ground) {
+    static_assert(std::size(kNames) == content::kGroundCount);
+    for (int ground = 0; ground < content::kGroundCount; ++ground) {
         Track track(content::kSedan, static_cast<Ground>(ground));
         ZELK_Inputs& inputs = *track.Player().inputs;
         RunUpTo(track, 80);

@@ -33,6 +33,7 @@ constexpr GroundSpec kGrounds[] = {
     {"Sand", 0.5f, 0.5f},        {"Wet", 0.78f, 0.72f, true}, {"Ice", 0.18f, 0.15f, false, 0.05f},
     {"Rock", 0.95f, 0.9f, true},
 };
+static_assert(std::size(kGrounds) == content::kGroundCount);
 
 std::shared_ptr<PhysicsMaterial> Make(std::string name, float friction) {
     return std::make_shared<PhysicsMaterial>(PhysicsMaterial{std::move(name), friction});

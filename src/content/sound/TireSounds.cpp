@@ -69,6 +69,7 @@ constexpr Skid kSkids[] = {{"Asphalt", &Asphalt, 0.36f},
                            {"Wet", &Wet, 0.22f},
                            {"Ice", &Ice, 0.12f},
                            {"Rock", &Rock, 0.3f}};
+static_assert(std::size(kSkids) == content::kGroundCount);
 
 }
 
