@@ -1,6 +1,7 @@
 #include "effects/lights/ZELK_LightCones.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "effects/lights/ZELK_Light.h"
 #include "effects/lights/ZELK_LightConeBudget.h"
@@ -22,7 +23,6 @@ namespace {
 constexpr const char* SoftFadeKeyword = "_SOFTFADE_ON";
 constexpr float kMinReferenceIntensity = 0.001f;
 constexpr float kMinCameraDistance = 0.001f;  // m that still give a direction
-constexpr float kFrameTravel = 2;             // m that a vehicle may recede in a frame: the cutoff is that of the frame before
 
 bool IsHeadlamp(const ZELK_Light& lamp) {
     return lamp.lightType == ZELK_Light::LightType::Headlight_LowBeam || lamp.lightType == ZELK_Light::LightType::Headlight_HighBeam;
@@ -76,8 +76,9 @@ void ZELK_LightCones::OnLateFrame() {
     const float distance = glm::distance(cameraPosition, VehicleTransform().Position());
     if (distance > cullDistanceMeters || BrightestLamp() <= minLampIntensity) return HideAll();
 
+    // The cutoff is that of the last frame, and so is the distance that it is held against: else all would vanish when all recede.
     ZELK_LightConeBudget::Report(distance);
-    if (distance > ZELK_LightConeBudget::CutoffDistance() + kFrameTravel) return HideAll();
+    if (std::exchange(_reportedDistance, distance) > ZELK_LightConeBudget::CutoffDistance()) return HideAll();
 
     const float distanceFade = ZELK_LightConeMath::DistanceFade01(distance, fadeStartMeters, cullDistanceMeters);
     DriveCones(cameraPosition, distanceFade);

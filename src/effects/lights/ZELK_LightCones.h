@@ -125,6 +125,7 @@ private:
     bool _warnedOfShader = false;
     bool _realLightsTrimmed = false;
     bool _decalMode = false;
+    float _reportedDistance = 0;  // m, to the budget in the last frame
 
     engine::Vector3 _poolPos;  // m, world
     engine::Quaternion _poolRot;
