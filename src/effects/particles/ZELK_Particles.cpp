@@ -350,9 +350,9 @@ void ZELK_Particles::Flash(std::size_t index, float strength) {
 void ZELK_Particles::ContactStay(const Collision& collision) {
     if (!Enabled()) return;
     const float speed = glm::length(collision.relativeVelocity);
-    if (collision.contacts.empty() || speed < kMinScrapeSpeed || !PassesFilter(collision)) return ContactExit(collision);
+    if (collision.contacts.empty() || speed < kMinScrapeSpeed || !PassesFilter(collision)) return;
 
-    scrapeEnd = kNoLimit;
+    ContactExit(collision);  // each touch may be the last: no exit is told when what is scraped was destroyed
     scrapeTime += Time::Delta();
     const float ramp = Mix(1, std::max(1.0f, scrapeRampMaxMultiplier), (scrapeTime - scrapeRampDelay) / kScrapeRampSeconds);
     for (std::size_t i = 0; i < scratchEmitting.size(); ++i) {
@@ -369,7 +369,7 @@ void ZELK_Particles::ContactStay(const Collision& collision) {
     }
 }
 
-void ZELK_Particles::ContactExit(const Collision&) { scrapeEnd = std::min(scrapeEnd, Time::Now() + kScrapePause); }
+void ZELK_Particles::ContactExit(const Collision&) { scrapeEnd = Time::Now() + kScrapePause; }
 
 void ZELK_Particles::StopAllScratch() {
     scrapeTime = 0;
