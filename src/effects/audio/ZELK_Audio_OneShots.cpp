@@ -173,7 +173,7 @@ void ZELK_Audio::OnCollision(const Collision& collision) {
 void ZELK_Audio::OnCollisionRaw(Vector3 worldPoint, float impulseMagnitude) {
     constexpr std::size_t kMaxCrashVoices = 5;
     while (!crashAudioSources.empty() && !crashAudioSources.front()) crashAudioSources.pop_front();
-    if (crashSound.audioClips.empty()) return;
+    if (!ActiveAndEnabled() || crashSound.audioClips.empty()) return;
 
     ZELK_CarController* const car = CarController();
     const RigidBody* const body = normalizeCrashByMass && car ? car->Rigid() : nullptr;
@@ -205,7 +205,7 @@ void ZELK_Audio::DeflateWheel() { PlayTireSound(wheelDeflateSound, wheelDeflateS
 void ZELK_Audio::InflateWheel() { PlayTireSound(wheelInflateSound, wheelInflateSoundName); }
 
 void ZELK_Audio::PlayTireSound(DeflateSound& sound, const std::string& name) {
-    if (sound.audioClips)
+    if (ActiveAndEnabled() && sound.audioClips)
         sound.audioSource = &NewSelfDestroyingVoice(PlacementOf(sound), Category::Tires, name, sound.audioClips, sound.maxVolume);
 }
 

@@ -110,6 +110,8 @@ TEST_F(VehicleSound, IsSilentWhileSwitchedOffAndComesBackAsItWas) {
     audio.reverseSound.audioSource->Host().SetActive(false);
     const int playing = Playing();
     audio.SetEnabled(false);
+    audio.OnCollisionRaw({}, 1e5f);
+    audio.DeflateWheel();
     world.Run(2);
     EXPECT_EQ(Playing(), 0);
     EXPECT_LT(Level(0.1f), kSilence);
