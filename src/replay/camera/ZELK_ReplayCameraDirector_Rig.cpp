@@ -71,7 +71,7 @@ const SceneObject& ZELK_ReplayCameraDirector::Picture() const {
     return playerCamera->actualCamera ? playerCamera->actualCamera->Host() : playerCamera->Host();
 }
 
-// Orbit. It begins where the camera is. From beyond its reach, as after a trackside shot, it comes as near as usual.
+// Orbit. It begins where the camera is, as far as it reaches.
 
 void ZELK_ReplayCameraDirector::SeedOrbit() {
     const ZELK_CarController* const car = FocusCar();
@@ -82,7 +82,7 @@ void ZELK_ReplayCameraDirector::SeedOrbit() {
         orbit = {.yaw = ToEuler(car->Host().Rotation()).y};
         return;
     }
-    orbit.distance = length > ORBIT_MAX_DISTANCE ? Orbit().distance : std::max(length, ORBIT_MIN_DISTANCE);
+    orbit.distance = Clamp(length, ORBIT_MIN_DISTANCE, ORBIT_MAX_DISTANCE);
     orbit.pitch = Clamp(glm::degrees(std::asin(Clamp(offset.y / length, -1, 1))), ORBIT_MIN_PITCH, ORBIT_MAX_PITCH);
     orbit.yaw = glm::degrees(std::atan2(-offset.x, -offset.z));
 }
