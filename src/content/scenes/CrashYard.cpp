@@ -50,7 +50,7 @@ void AddWall(Course& course, Vector3 ground) {
     course.At(ground - kForward).Gate(7.4f, 4.6f, "Wall", Course::kYellow);
 }
 
-// A pyramid of boxes, which vanish after they were hit.
+// A pyramid of boxes. They stay where they fall: a replay can only show what is still there.
 void AddBoxes(SceneObject& scene, Vector3 ground) {
     constexpr int kRows = 3;
     constexpr float kEdge = 0.9f;  // m
@@ -69,7 +69,7 @@ void AddBoxes(SceneObject& scene, Vector3 ground) {
             collider.size = Vector3(kEdge);
             collider.material = MaterialOf(Ground::Asphalt);
             box.Add<RigidBody>().mass = 15;
-            box.Add<ZELK_Prop>();
+            box.Add<ZELK_Prop>().destroyAfterCollision = 0;
         }
 }
 
