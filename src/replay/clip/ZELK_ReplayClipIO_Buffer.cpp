@@ -95,7 +95,7 @@ void MakeUnit(Quaternion& rotation, Quaternion& lastGood) {
     lastGood = rotation;
 }
 
-constexpr float kMostRpm = 1e5f, kMostOther = 1e3f;
+constexpr float kMostRpm = 1e5f, kMostImpulse = 1e8f, kMostOther = 1e3f;
 
 ZELK_ReplayVehicleFrame Playable(ZELK_ReplayVehicleFrame row, Quaternion& lastRotation) {
     if (!row.Present()) return {};
@@ -109,6 +109,14 @@ ZELK_ReplayVehicleFrame Playable(ZELK_ReplayVehicleFrame row, Quaternion& lastRo
 ZELK_ReplayWheelFrame Playable(ZELK_ReplayWheelFrame row) {
     Limit(kMostOther, row.forwardSlip, row.sidewaysSlip);
     return row;
+}
+
+ZELK_ReplayEvent Playable(ZELK_ReplayEvent event) {
+    Limit(1, event.localNormal.x, event.localNormal.y, event.localNormal.z);
+    Limit(kMostOther, event.localPoint.x, event.localPoint.y, event.localPoint.z, event.relativeVelocity);
+    Limit(kMostImpulse, event.localImpulse.x, event.localImpulse.y, event.localImpulse.z);
+    event.snapshotId = -1;
+    return event;
 }
 
 ZELK_ReplayPropFrame Playable(ZELK_ReplayPropFrame row, Quaternion& lastRotation) {
@@ -153,9 +161,6 @@ ZELK_ReplayBuffer ZELK_ReplayClipIO::ToBuffer(const ZELK_ReplayClip& clip) {
 
     std::vector<ZELK_ReplayEvent> events = clip.events;
     std::ranges::stable_sort(events, {}, &ZELK_ReplayEvent::frame);
-    for (ZELK_ReplayEvent& event : events) {
-        event.snapshotId = -1;
-        buffer.AddEvent(event);
-    }
+    for (const ZELK_ReplayEvent& event : events) buffer.AddEvent(Playable(event));
     return buffer;
 }
