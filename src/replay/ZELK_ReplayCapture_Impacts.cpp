@@ -72,7 +72,8 @@ void ZELK_ReplayCapture::OnRepair(ZELK_CarController& car) {
 void ZELK_ReplayCapture::OnPartDetached(ZELK_CarController&, ZELK_DetachablePart& part) {
     const std::int64_t frame = director.ImpactFrame();
     if (frame < 0) return;
-    std::erase_if(lostParts, [&](const LostPart& lost) { return !lost.part || lost.frame < buffer.OldestFrame(); });
+    std::erase_if(lostParts,
+                  [&](const LostPart& lost) { return !lost.part || (lost.refitted >= 0 && lost.refitted < buffer.OldestFrame()); });
     lostParts.push_back({&part, frame});
 }
 
