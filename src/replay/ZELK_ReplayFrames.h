@@ -74,13 +74,13 @@ struct ZELK_ReplayPropFrame {
 // An impact, or the beginning of a repair, which has none of the impact's numbers.
 // In a clip, frames count from its first one and the slot is the number of one of its vehicles.
 struct ZELK_ReplayEvent {
-    static constexpr std::int32_t FlagRepair = 8;  // among the filterFlags
+    static constexpr std::int32_t FlagRepair = 8;
 
     std::int64_t frame = 0;
     std::int32_t slot = 0;
     engine::Vector3 localPoint, localNormal, localImpulse;  // m, 1, N s; in the frame of the vehicle
     float relativeVelocity = 0;                             // m/s
-    std::int32_t filterFlags = 0;                           // the ImpactFlags of ZELK_Damage and ZELK_ReplayClip
+    std::int32_t filterFlags = 0;                           // 1, 2: ImpactFlags of ZELK_Damage, 4: of ZELK_ReplayClip, 8: FlagRepair
     std::int32_t snapshotId = -1;                           // the vehicle's damage before it; -1: it changes none
 
     bool IsRepair() const { return filterFlags & FlagRepair; }
