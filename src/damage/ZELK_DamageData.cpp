@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "damage/ZELK_DetachablePart.h"
@@ -9,7 +10,6 @@
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "effects/lights/ZELK_Light.h"
 #include "effects/particles/ZELK_Particles.h"
-#include "engine/core/Finally.h"
 #include "engine/core/Json.h"
 #include "engine/core/Log.h"
 #include "engine/core/Preferences.h"
@@ -267,10 +267,8 @@ bool ZELK_DamageData::RestoreSnapshot(ZELK_CarController* carController, const Z
     ZELK_Damage* const damage = carController ? carController->Damage() : nullptr;
     if (!damage || !snapshot) return false;
 
-    if (quiet) ++ZELK_Particles::DamageVFXSuppression;
-    const Finally allowEffects{[quiet] {
-        if (quiet) --ZELK_Particles::DamageVFXSuppression;
-    }};
+    std::optional<ZELK_QuietDamage> hush;
+    if (quiet) hush.emplace();
     if (!ApplyDamageData(*carController, *damage, snapshot->data, false)) return false;
     if (snapshot->repaired) damage->repaired = true;
     return true;

@@ -138,7 +138,6 @@ float ZELK_DamageMechanics::ToeError(const ZELK_Damage& damage, int wheelIndex) 
 
 void ZELK_DamageMechanics::LeakTyres(ZELK_CarController& car, const ZELK_Damage& damage) {
     const std::vector<Ref<ZELK_WheelCollider>>& wheels = car.AllWheelColliders();
-    if (leakTriggered.size() != wheels.size()) leakTriggered.assign(wheels.size(), false);
     const bool leaks = stagedDeflation && MovesWheels(damage);
     const float drag = deflatedBrakeDrag * Clamp01(car.absoluteSpeed() / kFullDragSpeed);
 
@@ -149,8 +148,8 @@ void ZELK_DamageMechanics::LeakTyres(ZELK_CarController& car, const ZELK_Damage&
 
         const float displacement = Displacement(damage, i);
         const bool punctured = leaks && displacement > 0 && displacement >= leakThreshold;
-        if (punctured && !leakTriggered[i]) wheel->Deflate(slowLeakDuration);
-        leakTriggered[i] = punctured;
+        if (punctured && !wheel->leakedByBlow) wheel->Deflate(slowLeakDuration);
+        wheel->leakedByBlow = punctured;
         if (leaks && wheel->deflated && drag > 0) wheel->AddBrakeTorque(drag * wheel->deflationT);
     }
 }
@@ -182,9 +181,11 @@ void ZELK_DamageMechanics::OnDisable() {
 }
 
 void ZELK_DamageMechanics::Neutralise() {
-    leakTriggered.assign(leakTriggered.size(), false);
     MendEngine();
     if (!CarController()) return;
-    for (const Ref<ZELK_WheelCollider>& wheel : CarController()->AllWheelColliders())
-        if (wheel) wheel->damageSteerBias = wheel->deflationWobble = 0;
+    for (const Ref<ZELK_WheelCollider>& wheel : CarController()->AllWheelColliders()) {
+        if (!wheel) continue;
+        wheel->damageSteerBias = wheel->deflationWobble = 0;
+        wheel->leakedByBlow = false;
+    }
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "damage/ZELK_DamageZone.h"
 #include "engine/math/Curve.h"
 #include "vehicle/base/ZELK_Component.h"
@@ -20,7 +18,7 @@ struct ZELK_DamageConsequences {
 
 // What damage does to the drive. A hurt engine pulls less, overheats and at last burns; a bent wheel steers off and loses its air.
 // Health is that of the engine's zone, 0..1. A wheel's displacement is 0..1 of the damage module's maximumDamage.
-class ZELK_DamageMechanics : public ZELK_Component, private ZELK_DamageConsequences {
+class ZELK_DamageMechanics : public ZELK_Component, public ZELK_DamageConsequences {
 public:
     static constexpr int kExecutionOrder = -8;  // before the engine, which uses its multiplier in the same step
 
@@ -55,9 +53,6 @@ public:
     float FireIntensity01() const { return fireIntensity; }  // 0..1, 1: the engine is dead
     float EngineHeat01() const { return engineHeat; }        // 0..1
 
-    const ZELK_DamageConsequences& Consequences() const { return *this; }
-    void RestoreConsequences(const ZELK_DamageConsequences& noted) { static_cast<ZELK_DamageConsequences&>(*this) = noted; }
-
     void OnEnable() override;
     void OnPhysicsStep() override;
     void OnDisable() override;
@@ -81,5 +76,4 @@ private:
     void ZELK_Events_OnDetached(ZELK_CarController& car, Piece&);
 
     bool warnedNoDamage = false, warnedNoZoneTracking = false, warnedNoMaximumDamage = false;
-    std::vector<bool> leakTriggered;  // by wheel: a tyre pumped up again does not leak twice from one blow
 };

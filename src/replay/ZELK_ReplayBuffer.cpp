@@ -36,13 +36,12 @@ std::int64_t ZELK_ReplayBuffer::BeginFrame() {
     return frame;
 }
 
-ZELK_ReplayPropFrame ZELK_ReplayBuffer::PropBetween(std::int64_t frame, float blend, int prop, int stride, std::int64_t first,
+ZELK_ReplayPropFrame ZELK_ReplayBuffer::PropBetween(std::int64_t frame, float blend, int prop, std::int64_t first,
                                                     std::int64_t last) const {
     const auto recorded = [&](std::int64_t f) { return f >= first && f <= last && Contains(f) && Prop(f, prop).present; };
-    const std::int64_t before = frame - frame % stride, after = before + stride;
-    if (!recorded(before)) return {};
-    const float share = (static_cast<float>(frame - before) + blend) / static_cast<float>(stride);
-    return share > 0 && recorded(after) ? Prop(before, prop).Toward(Prop(after, prop), share) : Prop(before, prop);
+    if (frame < first) return PropBetween(first, 0, prop, first, last);
+    if (!recorded(frame)) return {};
+    return blend > 0 && recorded(frame + 1) ? Prop(frame, prop).Toward(Prop(frame + 1, prop), blend) : Prop(frame, prop);
 }
 
 void ZELK_ReplayBuffer::MarkCut(std::int64_t frame) {

@@ -40,9 +40,8 @@ public:
     ZELK_ReplayPropFrame& Prop(std::int64_t frame, int prop) { return propFrames[PropCell(frame, prop)]; }
     const ZELK_ReplayPropFrame& Prop(std::int64_t frame, int prop) const { return propFrames[PropCell(frame, prop)]; }
 
-    // A prop that is recorded in every stride-th frame, at a share of the way from one frame to the next.
-    // Only the frames from first to last count; without one before it, the prop is not present.
-    ZELK_ReplayPropFrame PropBetween(std::int64_t frame, float blend, int prop, int stride, std::int64_t first, std::int64_t last) const;
+    // A prop at a share of the way from one frame to the next. Only those from first to last count: before them, it stands as in the first.
+    ZELK_ReplayPropFrame PropBetween(std::int64_t frame, float blend, int prop, std::int64_t first, std::int64_t last) const;
 
     // A cut is a frame that does not continue the one before it.
 

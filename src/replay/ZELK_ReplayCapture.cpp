@@ -130,11 +130,15 @@ void ZELK_ReplayCapture::OverrideSlots(std::span<const Ref<ZELK_CarController>> 
 
 // Props
 
+// Around the middle of the way until the next search: a fast vehicle would reach what it hits before that is recorded.
 void ZELK_ReplayCapture::RefreshProps() {
     for (int prop = 0; prop < buffer.MaxProps(); ++prop)
         if (!KeepsProp(prop)) SetProp(prop, nullptr, -1);
-    for (const Ref<ZELK_CarController>& car : slots)
-        if (car && car->ActiveAndEnabled() && !AddPropsAround(car->Host().Position())) return;
+    for (const Ref<ZELK_CarController>& car : slots) {
+        if (!IsRecordable(car.get())) continue;
+        const Vector3 way = car->Rigid()->Velocity() * ZELK_ReplayDirector::REFRESH_INTERVAL;
+        if (!AddPropsAround(car->Host().Position() + way / 2.0f)) return;
+    }
 }
 
 // A prop that all vehicles have left stays as long as the buffer still shows them near it.
@@ -185,6 +189,7 @@ void ZELK_ReplayCapture::OverrideProps(std::span<const Ref<RigidBody>> bodies) {
 // Sampling
 
 void ZELK_ReplayCapture::SampleEarly(std::int64_t frame) {
+    if (moduleStates.empty()) moduleStates.resize(static_cast<std::size_t>(buffer.CapacityFrames()) * buffer.MaxVehicles());
     for (int slot = 0; slot < buffer.MaxVehicles(); ++slot) {
         ZELK_CarController* const car = slots[slot].get();
         if (!IsRecordable(car)) continue;
@@ -203,11 +208,12 @@ void ZELK_ReplayCapture::SampleEarly(std::int64_t frame) {
         state.hasLastPosition = true;
 
         SampleWheels(frame, slot, *car);
+        ModuleState(frame, slot) = ZELK_ReplayModuleState::Of(*car);
         if (std::ranges::count(kGrowthFrames, frame - state.lastDent)) TakeSnapshot(*car, frame, true);
     }
     for (LostPart& lost : lostParts)
         if (lost.vanished < 0 && lost.refitted < 0 && lost.part && !lost.part->Host().Active()) lost.vanished = frame;
-    if (frame % kPropStride == 0) SampleProps(frame);
+    SampleProps(frame);
 }
 
 void ZELK_ReplayCapture::SampleWheels(std::int64_t frame, int slot, ZELK_CarController& car) {
@@ -235,7 +241,6 @@ void ZELK_ReplayCapture::SampleProps(std::int64_t frame) {
 }
 
 void ZELK_ReplayCapture::SampleLate(std::int64_t frame) {
-    if (gauges.empty()) gauges.resize(static_cast<std::size_t>(buffer.CapacityFrames()) * buffer.MaxVehicles());
     for (int slot = 0; slot < buffer.MaxVehicles(); ++slot) {
         ZELK_CarController* const car = slots[slot].get();
         ZELK_ReplayVehicleFrame& row = buffer.Vehicle(frame, slot);
@@ -279,7 +284,6 @@ void ZELK_ReplayCapture::SampleLate(std::int64_t frame) {
         row.AddIf(car->canControl, Flags::CanControl);
         row.AddIf(car->externalControl, Flags::ExternalControl);
         row.AddIf(car->shiftingNow, Flags::Shifting);
-        Gauges(frame, slot) = ZELK_ReplayGauges::Of(*car);
     }
 }
 

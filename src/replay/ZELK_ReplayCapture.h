@@ -13,7 +13,7 @@
 #include "damage/ZELK_DamageData.h"
 #include "engine/core/Ref.h"
 #include "replay/ZELK_ReplayBuffer.h"
-#include "replay/ZELK_ReplayGauges.h"
+#include "replay/ZELK_ReplayModuleState.h"
 
 namespace engine {
 struct Collision;
@@ -33,7 +33,6 @@ public:
     static constexpr int KEEP_RANK_MARGIN = 4;           // a vehicle keeps its slot until it falls this many ranks behind the last slot
     static constexpr float TELEPORT_DISTANCE_SQR = 400;  // m2; a longer jump begins the vehicle's recording anew
     static constexpr int SNAPSHOT_SHARE_FRAMES = 25;     // impacts this close behind a snapshot share it
-    static constexpr int kPropStride = 2;                // props are recorded in every second frame
     static constexpr std::array kGrowthFrames{1, 3, 7};  // after an impact: its dents are noted again while they come about
 
     ZELK_ReplayCapture(ZELK_ReplayDirector& director, ZELK_ReplayBuffer& buffer);
@@ -58,9 +57,9 @@ public:
     void SampleLate(std::int64_t frame);   // after them: inputs, drivetrain, lamps
     void TruncateAfter(std::int64_t frame);
 
-    ZELK_ReplayGauges& Gauges(std::int64_t frame, int slot) {  // of a recorded frame; a clip has none
-        assert(!gauges.empty() && buffer.Contains(frame));
-        return gauges[frame % buffer.CapacityFrames() * buffer.MaxVehicles() + slot];
+    ZELK_ReplayModuleState& ModuleState(std::int64_t frame, int slot) {  // of a recorded frame; a clip has none
+        assert(!moduleStates.empty() && buffer.Contains(frame));
+        return moduleStates[frame % buffer.CapacityFrames() * buffer.MaxVehicles() + slot];
     }
 
     struct LostPart {
@@ -135,7 +134,7 @@ private:
     std::vector<engine::Ref<engine::RigidBody>> props;
     std::vector<PropState> propStates;
 
-    std::vector<ZELK_ReplayGauges> gauges;  // [row][slot], as in the buffer; none in a clip
+    std::vector<ZELK_ReplayModuleState> moduleStates;  // [row][slot], as in the buffer; none in a clip
 
     std::vector<SnapshotEntry> snapshots;  // the oldest first
     std::vector<LostPart> lostParts;       // likewise

@@ -50,12 +50,13 @@ ZELK_ReplayWorldState::Kept ShownAt(std::int64_t frame, const ZELK_ReplayDirecto
     return shown;
 }
 
-// Props are recorded without a velocity, and a trailer at rest would tear at its hitch.
-void TakeTrailerAlong(ZELK_CarController& car) {
+// One that the vehicle had not hitched yet stands somewhere else.
+void LeaveLostTrailer(ZELK_CarController& car) {
+    constexpr float kFurthest = 1;  // m from the hitch
     ZELK_TrailerController* const trailer = car.ConnectedTrailer();
-    if (!trailer || !trailer->Rigid()) return;
-    trailer->Rigid()->SetVelocity(trailer->Host().Forward() * glm::dot(car.Rigid()->Velocity(), trailer->Host().Forward()));
-    trailer->Rigid()->SetAngularVelocity(car.Rigid()->AngularVelocity());
+    const Joint* const hitch = trailer ? trailer->Joint() : nullptr;
+    if (hitch && glm::distance(trailer->Host().PointToWorld(hitch->anchor), car.Host().PointToWorld(hitch->connectedAnchor)) > kFurthest)
+        trailer->DetachTrailer();
 }
 
 }
@@ -309,25 +310,23 @@ bool ZELK_ReplayDirector::ResumeFromReplay() {
     const std::int64_t frame = Playback()->Frame();
     ++resumesUsed;
     lastResumeDiscardedSeconds = std::max(0.0f, Buffer()->Seconds(Playback()->WindowEnd() - frame));
-    CallGuarded([&] {
-        Playback()->SeekTo(frame);
-        Playback()->EarlyStep();  // shows that frame: a seek alone leaves gear and engine speed as some other moment had them
-    });
+    CallGuarded([&] { Playback()->SeekTo(frame, true); });
     ResetReplayWheels();
     Physics::Synchronize();
 
     const ZELK_ReplayWorldState::Kept shown = ShownAt(frame, *this);
     CallGuarded([this] { Playback()->End(); });
     CallGuarded([&] { WorldState().Restore(shown); });
+    Playback()->LetPropsGo();
     for (const Ref<ZELK_CarController>& car : shown.cars)
-        if (car) TakeTrailerAlong(*car);
+        if (car) LeaveLostTrailer(*car);
     CallGuarded([this] { CameraDirector()->End(); });
     HandBackTime();
 
-    // The recording goes on from here without a cut.
-    Buffer()->TruncateAfter(frame);
-    Capture()->TruncateAfter(frame);
-    lastRecordedFrame = frame;
+    // The next step is that frame again: the recording goes on without a cut.
+    lastRecordedFrame = frame - 1;
+    Buffer()->TruncateAfter(lastRecordedFrame);
+    Capture()->TruncateAfter(lastRecordedFrame);
     resumeCutPending = false;
     ZELK_Events::Event_OnZELKReplayResumed();
     ZELK_Events::Event_OnZELKReplayEnded();

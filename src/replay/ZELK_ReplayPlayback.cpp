@@ -10,6 +10,7 @@
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Input.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
@@ -56,9 +57,7 @@ void ZELK_ReplayPlayback::Begin(bool atEnd) {
     }
 
     BuildTimeline();
-    if (atEnd) return SeekTo(windowEnd);
-    Teleport(windowStart);
-    SyncDamage(windowStart - 1);  // the impacts of the first frame are still to come
+    SeekTo(atEnd ? windowEnd : windowStart, !atEnd);
 }
 
 // The bodies are the world state's to put back.
@@ -74,13 +73,17 @@ void ZELK_ReplayPlayback::End() {
 
 // Jumps
 
-void ZELK_ReplayPlayback::SeekTo(std::int64_t target) {
+void ZELK_ReplayPlayback::SeekTo(std::int64_t target, bool beforeItsImpacts) {
     if (!active) return;
     EnsureClipBase();
     Teleport(std::clamp(target, windowStart, windowEnd));
-    SyncDamage(frame);
+    SyncDamage(beforeItsImpacts ? frame - 1 : frame);
+    RestoreModules(frame);
+}
+
+void ZELK_ReplayPlayback::RestoreModules(std::int64_t f) {
     for (int s = 0; s < SlotCount(); ++s)
-        if (!clipMode && IsSlotPresent(s, frame)) capture.Gauges(frame, s).Restore(*slots[s].car);
+        if (!clipMode && IsSlotPresent(s, f)) capture.ModuleState(f, s).Restore(*slots[s].car);
 }
 
 void ZELK_ReplayPlayback::Teleport(std::int64_t target) {
@@ -93,6 +96,8 @@ void ZELK_ReplayPlayback::Teleport(std::int64_t target) {
         if (!ShowOrPark(s)) continue;
         ParkInterpolation(slots[s]);
         PinBody(s, rewinding ? -1 : 1);
+        DriveModules(s, !rewinding);
+        ShowControls(s);
     }
     PoseProps();
     PoseTrailers(framePos);
@@ -192,8 +197,8 @@ void ZELK_ReplayPlayback::DriveModules(int s, bool driveInputs) {
     if (ZELK_Input* const input = car.Inputs()) input->SetReplayInputs(slots[s].inputs);
 
     if (ZELK_Gearbox* const gearbox = car.Gearbox()) {
-        gearbox->shiftingNow = row.Has(Flags::Shifting);
         gearbox->OverrideRecordedGear(row.gear, row.gearInputV, row.gearState);
+        gearbox->shiftingNow = row.Has(Flags::Shifting);
     }
     if (ZELK_Engine* const motor = car.Engine()) {
         motor->OverrideRPM(row.engineRPM);
@@ -208,6 +213,19 @@ void ZELK_ReplayPlayback::DriveModules(int s, bool driveInputs) {
         lights->indicatorsLeft = row.Has(Flags::IndicatorL);
         lights->indicatorsRight = row.Has(Flags::IndicatorR);
         lights->indicatorsAll = row.Has(Flags::IndicatorAll);
+    }
+}
+
+// What the picture shows of them, before the next step does it: a paused replay takes none.
+void ZELK_ReplayPlayback::ShowControls(int s) {
+    const ZELK_ReplayVehicleFrame& row = buffer.Vehicle(frame, s);
+    ZELK_CarController& car = *slots[s].car;
+    car.brakeInput_V = row.brakeV;
+    car.reversingNow = car.Gearbox() && car.Gearbox()->IsInReverseGear();
+    for (const Ref<ZELK_Axle>& axle : car.SteeredAxles()) {
+        axle->steerAngle = row.steerV * axle->maxSteerAngle;
+        for (ZELK_WheelCollider* const wheel : axle->Wheels())
+            if (wheel) wheel->ApplySteering(axle->steerMultiplier * axle->steerAngle);
     }
 }
 
@@ -238,6 +256,7 @@ void ZELK_ReplayPlayback::LateStep() {
     if (!rewinding) ApplyImpacts();
     if (!rewinding && !clipMode) GrowDents();
     if (rewinding && !clipMode) SyncDamage(std::min(frame + 1, windowEnd));  // one behind, so that a stop syncs once more, exactly
+    RestoreModules(std::clamp(frame + static_cast<std::int64_t>(direction), windowStart, windowEnd));
     director.WorldState().HideVanishedParts(capture, frame);
     PoseProps();
     PoseTrailers(framePos + direction * frameScale);
@@ -262,9 +281,8 @@ void ZELK_ReplayPlayback::ApplyImpacts() {
     for (Slot& slot : slots) slot.appliedThrough = std::max(slot.appliedThrough, frame);
 }
 
-ZELK_ReplayPropFrame ZELK_ReplayPlayback::PropPose(int prop) const {
-    const int stride = clipMode ? 1 : ZELK_ReplayCapture::kPropStride;
-    return buffer.PropBetween(frame, CurrentBlend(), prop, stride, std::max(windowStart, capture.PropFirstFrame(prop)), windowEnd);
+ZELK_ReplayPropFrame ZELK_ReplayPlayback::PropPose(int prop, std::int64_t f, float blend) const {
+    return buffer.PropBetween(f, blend, prop, std::max(windowStart, capture.PropFirstFrame(prop)), windowEnd);
 }
 
 // The parts of the replayed vehicles are not posed: they break off anew.
@@ -279,11 +297,27 @@ void ZELK_ReplayPlayback::PoseProps() {
     }
 }
 
+// Their velocity is that of the way to this frame.
+void ZELK_ReplayPlayback::LetPropsGo() const {
+    const std::int64_t before = std::max(frame - 1, windowStart);
+    for (int prop = 0; prop < buffer.MaxProps(); ++prop) {
+        RigidBody* const body = capture.Props()[prop].get();
+        const ZELK_ReplayPropFrame from = PropPose(prop, before, 0), to = PropPose(prop, before + 1, 0);
+        if (!body || !from.present || !to.present) continue;
+        const Vector3 center = body->CenterOfMass();
+        const float seconds = buffer.StepSeconds();
+        Vector3 axis;
+        float degrees;
+        AxisAngle(to.rotation * glm::inverse(from.rotation), axis, degrees);
+        body->SetVelocity((to.position + to.rotation * center - from.position - from.rotation * center) / seconds);
+        body->SetAngularVelocity(axis * glm::radians(degrees > 180 ? degrees - 360 : degrees) / seconds);
+    }
+}
+
 // A trailer stands where the simulation carries its vehicle, or it would trail behind the hitch. Frames show both between their last
 // two places: where these differ, at the window's end and when the direction turns, neither may be interpolated.
 void ZELK_ReplayPlayback::PoseTrailers(double place) {
     const bool jumps = std::exchange(trailersAt, place) != framePos;
-    const int stride = clipMode ? 1 : ZELK_ReplayCapture::kPropStride;
     for (int prop = 0; prop < buffer.MaxProps(); ++prop) {
         RigidBody* const body = capture.Props()[prop].get();
         const auto* const trailer = body ? body->Host().Get<ZELK_TrailerController>() : nullptr;
@@ -296,12 +330,12 @@ void ZELK_ReplayPlayback::PoseTrailers(double place) {
 
         // Before the first pose and beyond the newest, the nearest two go on.
         const std::int64_t first = std::max(windowStart, capture.PropFirstFrame(prop));
-        std::int64_t before = std::min(static_cast<std::int64_t>(place) / stride, windowEnd / stride - 1) * stride;
-        if (before < first || !buffer.Prop(before, prop).present) before += stride;
-        if (before < first || before + stride > windowEnd) continue;
-        if (!buffer.Prop(before, prop).present || !buffer.Prop(before + stride, prop).present) continue;
-        const ZELK_ReplayPropFrame &from = buffer.Prop(before, prop), &to = buffer.Prop(before + stride, prop);
-        const float share = static_cast<float>(place - static_cast<double>(before)) / static_cast<float>(stride);
+        std::int64_t before = std::min(static_cast<std::int64_t>(place), windowEnd - 1);
+        if (before < first || !buffer.Prop(before, prop).present) ++before;
+        if (before < first || before >= windowEnd) continue;
+        if (!buffer.Prop(before, prop).present || !buffer.Prop(before + 1, prop).present) continue;
+        const ZELK_ReplayPropFrame &from = buffer.Prop(before, prop), &to = buffer.Prop(before + 1, prop);
+        const auto share = static_cast<float>(place - static_cast<double>(before));
         body->SetPosition(from.position + (to.position - from.position) * share);
         body->SetRotation(glm::slerp(from.rotation, to.rotation, share));
     }

@@ -48,7 +48,7 @@ public:
     void EarlyStep();  // before the modules: on to the next frame
     void HoldStep();   // in its place while paused
     void LateStep();   // after the drivetrain: turbo, impacts and props
-    void SeekTo(std::int64_t target);
+    void SeekTo(std::int64_t target, bool beforeItsImpacts = false);
 
     std::int64_t Frame() const { return frame; }
     float CurrentBlend() const { return static_cast<float>(framePos - static_cast<double>(frame)); }  // 0..1 toward the next frame
@@ -60,7 +60,8 @@ public:
     int FocusSlot() const { return focusSlot; }       // the player's, else the first
     ZELK_CarController* SlotVehicle(int slot) const;  // null: none, or no such slot
     bool IsSlotPresent(int slot, std::int64_t f) const;
-    ZELK_ReplayPropFrame PropPose(int prop) const;  // in the frame shown
+    ZELK_ReplayPropFrame PropPose(int prop) const { return PropPose(prop, frame, CurrentBlend()); }  // in the frame shown
+    void LetPropsGo() const;                                                                         // as fast as they were in that frame
     int AppliedImpacts(int slot) const { return InRange(slot) ? slots[slot].appliedImpacts : 0; }
 
     // The impacts on the timeline, the oldest first
@@ -98,11 +99,14 @@ private:
     void ApplyFrame(float velocitySign);
     void PinBody(int slot, float velocitySign);
     void DriveModules(int slot, bool driveInputs);
+    void ShowControls(int slot);
+    void RestoreModules(std::int64_t f);
     void OverrideSlips(int slot, bool on);
     void ParkInterpolation(const Slot& slot);
     bool ShowOrPark(int slot);  // true: its vehicle is in this frame
     void Park(int slot);
     void Unpark(Slot& slot);
+    ZELK_ReplayPropFrame PropPose(int prop, std::int64_t f, float blend) const;
     void PoseProps();
     void PoseTrailers(double place);
     void ApplyImpacts();

@@ -5,7 +5,7 @@
 
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "effects/particles/ZELK_Particles.h"
-#include "engine/core/Finally.h"
+#include "engine/core/Log.h"
 #include "engine/core/Strings.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
@@ -146,6 +146,7 @@ float ZELK_ReplayPlayback::ImpactTime(int index) const {
 // Seeking
 
 void ZELK_ReplayPlayback::SyncDamage(std::int64_t target) {
+    const ZELK_QuietDamage quiet;
     bool changed = false;
     for (int s = 0; s < SlotCount(); ++s) changed |= SyncDamage(s, target);
     if (changed) director.AfterReplayDamageRestore();
@@ -203,8 +204,6 @@ void ZELK_ReplayPlayback::GrowDents() {
 void ZELK_ReplayPlayback::ReapplyDamage(int s, std::int64_t from, std::int64_t to) {
     ZELK_Damage* const damage = slots[s].car->Damage();
     if (!damage) return;
-    ++ZELK_Particles::DamageVFXSuppression;
-    const Finally lower{[] { --ZELK_Particles::DamageVFXSuppression; }};
     Physics::Synchronize();  // hits are measured against the colliders of the parts, which have moved with the vehicle
 
     const SceneObject& vehicle = slots[s].car->Host();

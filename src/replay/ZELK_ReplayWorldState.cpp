@@ -4,8 +4,7 @@
 
 #include "damage/ZELK_DetachablePart.h"
 #include "damage/softbody/ZELK_DeformationSolver.h"
-#include "effects/lights/ZELK_Lights.h"
-#include "effects/rig/ZELK_Lod.h"
+#include "effects/particles/ZELK_Particles.h"
 #include "engine/core/Finally.h"
 #include "engine/core/Lifecycle.h"
 #include "engine/core/Log.h"
@@ -92,25 +91,10 @@ void ZELK_ReplayWorldState::AddVehicle(ZELK_CarController* car, const ZELK_Repla
         record.repairing = damage->repairNow || damage->repairPending;
         if (record.participant && !Holds(transientVehicles, record.car)) record.damageSnapshot = ZELK_DamageData::CaptureSnapshot(car);
     }
-    record.gauges = ZELK_ReplayGauges::Of(*car);
-    NoteDrivetrain(record, *car);
+    record.modules = ZELK_ReplayModuleState::Of(*car);
+    record.gearOverride = car->Gearbox() && car->Gearbox()->overrideGear;
+    record.rpmOverride = car->Engine() && car->Engine()->overrideEngineRPM;
     NoteAddons(record, *car);
-}
-
-void ZELK_ReplayWorldState::NoteDrivetrain(VehicleRecord& record, ZELK_CarController& car) {
-    if (const ZELK_Gearbox* const gearbox = car.Gearbox()) {
-        record.gear = gearbox->currentGear;
-        record.targetGear = gearbox->TargetGear();
-        record.gearInput = gearbox->gearInput;
-        record.gearState = gearbox->currentGearState.gearState;
-        record.gearOverride = gearbox->overrideGear;
-        record.shifting = gearbox->shiftingNow;
-    }
-    if (const ZELK_Engine* const motor = car.Engine()) {
-        record.rpm = motor->engineRPM;
-        record.engineRunning = motor->engineRunning;
-        record.rpmOverride = motor->overrideEngineRPM;
-    }
 }
 
 void ZELK_ReplayWorldState::NoteAddons(VehicleRecord& record, ZELK_CarController& car) {
@@ -120,14 +104,10 @@ void ZELK_ReplayWorldState::NoteAddons(VehicleRecord& record, ZELK_CarController
         record.aiScriptReverse = record.ai->ScriptReverse();
         record.aiWaypointIndex = record.ai->currentWaypointIndex;
     }
-    if (const ZELK_Lights* const lights = car.Lights()) {
-        record.lowBeam = lights->lowBeamHeadlights;
-        record.highBeam = lights->highBeamHeadlights;
-        record.indicatorL = lights->indicatorsLeft;
-        record.indicatorR = lights->indicatorsRight;
-        record.indicatorAll = lights->indicatorsAll;
+    if ((record.lod = car.Host().FindBelow<ZELK_Lod>(Inactive::Include))) {
+        record.lodForce = record.lod->forceToFirstLevel;
+        record.effects = record.lod->Switches();
     }
-    if ((record.lod = car.Host().FindBelow<ZELK_Lod>(Inactive::Include))) record.lodForce = record.lod->forceToFirstLevel;
 }
 
 // A part that broke off no longer hangs below its vehicle, but the damage module still lists it.
@@ -283,6 +263,7 @@ bool ZELK_ReplayWorldState::RestoreDamage(ZELK_CarController& car, const ZELK_Da
 // Repairs call listeners, and one that throws must not keep the rest of the world frozen.
 void ZELK_ReplayWorldState::Restore(const Kept& kept) {
     if (!captured) return;
+    const ZELK_QuietDamage quiet;
     const auto returns = [&](const VehicleRecord& record) { return record.car && !Holds(kept.cars, record.car); };
 
     EndIsolation();
@@ -296,7 +277,7 @@ void ZELK_ReplayWorldState::Restore(const Kept& kept) {
     // Behind the damage, whose repair starts the engine.
     pendingRelease.clear();
     for (VehicleRecord& record : vehicles)
-        if (record.car) HandBackDrivetrain(record, !returns(record));
+        if (record.car) HandBackDrivetrain(record);
     releaseStepsRemaining = 1;
 
     RestoreObjects(kept);
@@ -310,21 +291,17 @@ void ZELK_ReplayWorldState::Restore(const Kept& kept) {
     captured = false;
 }
 
-void ZELK_ReplayWorldState::HandBackDrivetrain(VehicleRecord& record, bool kept) {
+// A gear change that the replay has cut off is finished with the release.
+void ZELK_ReplayWorldState::HandBackDrivetrain(VehicleRecord& record) {
     ZELK_CarController& car = *record.car;
+    pendingRelease.push_back({record.car, record.gearOverride, record.rpmOverride});
     if (ZELK_Gearbox* const gearbox = car.Gearbox()) {
-        gearbox->shiftingNow = false;
-        if (kept) gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
-        else gearbox->OverrideGear(record.gear, record.gearInput, record.gearState);
+        if (gearbox->shiftingNow) pendingRelease.back().shiftTo = gearbox->targetGear;
+        gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
     }
     if (ZELK_Engine* const motor = car.Engine()) {
         motor->replayCutFuel = false;
-        motor->OverrideRPM(kept ? motor->engineRPM : record.rpm);
-        if (!kept) motor->engineRunning = record.engineRunning;
-    }
-    if (car.Gearbox() || car.Engine()) {
-        pendingRelease.push_back({record.car, record.gearOverride, record.rpmOverride});
-        if (!kept && record.shifting) pendingRelease.back().shiftTo = record.targetGear;
+        motor->OverrideRPM(motor->engineRPM);
     }
 
     if (ZELK_Input* const input = car.Inputs(); input && std::exchange(record.locked, false)) {
@@ -361,18 +338,11 @@ void ZELK_ReplayWorldState::RestoreLiveVehicleState(const VehicleRecord& record)
         if (noted.live && !wheel->IsLive()) wheel->OnRepair();
         else if (!noted.live && wheel->IsLive()) wheel->SetIsLive(false);
     }
-    if (ZELK_Lights* const lights = record.car->Lights()) {
-        lights->lowBeamHeadlights = record.lowBeam;
-        lights->highBeamHeadlights = record.highBeam;
-        lights->indicatorsLeft = record.indicatorL;
-        lights->indicatorsRight = record.indicatorR;
-        lights->indicatorsAll = record.indicatorAll;
-    }
     if (ZELK_Damage* const damage = record.car->Damage()) {
         if (record.repaired) damage->repaired = true;
         damage->repairNow = record.repairing;  // it begins anew, with what was left to do
     }
-    record.gauges.Restore(*record.car);
+    record.modules.Restore(*record.car);
 }
 
 bool ZELK_ReplayWorldState::LiesWhereItLay(const PartRecord& record, const Kept& kept) {
@@ -457,7 +427,10 @@ void ZELK_ReplayWorldState::RestoreSwitches(const VehicleRecord& record, bool ke
         noted.wheel->drawSkid = noted.drawSkid;
         noted.wheel->replaySlipOverride = false;
     }
-    if (record.lod) record.lod->forceToFirstLevel = record.lodForce;
+    if (record.lod) {
+        record.lod->forceToFirstLevel = record.lodForce;
+        record.lod->RestoreSwitches(record.effects);
+    }
 
     ZELK_AI* const ai = record.ai.get();
     if (ai) ai->SetEnabled(record.aiEnabled);

@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "damage/ZELK_DamageData.h"
+#include "effects/rig/ZELK_Lod.h"
 #include "engine/core/Ref.h"
-#include "replay/ZELK_ReplayGauges.h"
-#include "vehicle/drivetrain/ZELK_Gearbox.h"
+#include "replay/ZELK_ReplayModuleState.h"
 
 namespace engine {
 class Collider;
@@ -21,7 +21,6 @@ class RigidBody;
 class ZELK_AI;
 class ZELK_CarController;
 class ZELK_DetachablePart;
-class ZELK_Lod;
 class ZELK_ReplayCapture;
 class ZELK_ReplayDirector;
 class ZELK_TrailerController;
@@ -92,14 +91,8 @@ private:
         bool canControl = true, externalControl = false, contactGate = false;
         bool locked = false;  // its input module takes the replay's inputs only
         std::vector<WheelRecord> wheels;
-
-        int gear = 0, targetGear = 0;
-        float gearInput = 0;
-        ZELK_Gearbox::GearState gearState = ZELK_Gearbox::GearState::Park;
-        bool gearOverride = false, shifting = false;
-
-        float rpm = 0;
-        bool engineRunning = false, rpmOverride = false;
+        ZELK_ReplayModuleState modules;
+        bool gearOverride = false, rpmOverride = false;
 
         engine::Ref<ZELK_AI> ai;
         bool aiEnabled = false, aiStop = false, aiScriptReverse = false;
@@ -107,13 +100,11 @@ private:
 
         engine::LayerMask damageFilter = 0;
         std::shared_ptr<ZELK_DamageData::ZELK_DamageSnapshot> damageSnapshot;
-        ZELK_ReplayGauges gauges;
         bool repaired = false, repairing = false;
-
-        bool lowBeam = false, highBeam = false, indicatorL = false, indicatorR = false, indicatorAll = false;
 
         engine::Ref<ZELK_Lod> lod;
         bool lodForce = false;
+        ZELK_EffectSwitches effects;
     };
     struct HeldDrivetrain {
         engine::Ref<ZELK_CarController> car;
@@ -126,7 +117,6 @@ private:
     void AddParts(ZELK_CarController& owner);
     void AddLooseBody(engine::RigidBody& body);
     bool IsVehicleBody(const engine::RigidBody& body) const;
-    static void NoteDrivetrain(VehicleRecord& record, ZELK_CarController& car);
     static void NoteAddons(VehicleRecord& record, ZELK_CarController& car);
 
     static void FreezeVehicle(VehicleRecord& record, ZELK_CarController& car);
@@ -134,7 +124,7 @@ private:
     void IgnorePairs(const Colliders& a, const Colliders& b);
 
     // The stages of the restore
-    void HandBackDrivetrain(VehicleRecord& record, bool kept);
+    void HandBackDrivetrain(VehicleRecord& record);
     void EndIsolation();
     static void RemoveNewDebris(const WheelRecord& noted);
     static void RestoreLiveVehicleState(const VehicleRecord& record);

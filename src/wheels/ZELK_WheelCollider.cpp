@@ -258,8 +258,8 @@ float ZELK_WheelCollider::Advance(FilteredSlip& slip, float source) const {
 }
 
 Vector3 ZELK_WheelCollider::ClosestPointOnWheelBounds(Vector3 position) const {
-    return ZELK_WheelSolverMath::ClosestPointOnWheelBounds(position, published.hub, Host().Rotation(), solverSteerDeg,
-                                                           Radius() * std::abs(Host().WorldScale().y), width);
+    return ZELK_WheelSolverMath::ClosestPointOnWheelBounds(position, Host().PointToWorld(published.hubLocal), Host().Rotation(),
+                                                           solverSteerDeg, Radius() * std::abs(Host().WorldScale().y), width);
 }
 
 // The visible wheel
@@ -296,6 +296,7 @@ void ZELK_WheelCollider::GetWheelPose(Vector3& position, Quaternion& rotation) c
 }
 
 void ZELK_WheelCollider::OnFrame() {
+    LoseAir();
     if (alignWheels && wheelModel) PoseModel();
 }
 
@@ -430,5 +431,6 @@ float ZELK_WheelCollider::Side() const { return Host().LocalPosition().x < 0 ? -
 
 void ZELK_WheelCollider::ResetWheelState() {
     solverResetRequested = true;
+    published.hasAlignment = false;
     absBrakeFraction = tcsDriveFraction = 1;
 }

@@ -63,7 +63,17 @@ struct ZELK_WheelHit {
     engine::Ref<engine::Collider> collider;
 };
 
-class ZELK_WheelCollider : public ZELK_Component {
+// What a wheel has come to.
+struct ZELK_WheelCondition {
+    bool deflated = false;
+    float deflationT = 0;       // 0..1, 1: flat
+    float leakDuration = 0;     // s in which it goes flat; 0: at once
+    bool leakedByBlow = false;  // pumped up again, it does not leak twice from one blow
+    float totalWheelTemp = 20;  // 20..125 degrees Celsius
+    float solverSteerDeg = 0;   // degrees; the solver writes the limited angle back
+};
+
+class ZELK_WheelCollider : public ZELK_Component, public ZELK_WheelCondition {
 public:
     static constexpr int kExecutionOrder = 0;
     static constexpr int CurrentWheelDataVersion = 1;
@@ -193,6 +203,7 @@ public:
     void Deflate(float seconds);
     void BeginDeflation(float progress);  // 0..1, without a push
     void Inflate();
+    void RestoreState(const ZELK_WheelCondition& noted);
     void DetachWheel();         // leaves a loose copy of the model behind
     void OnRepair();            // brings a detached wheel back
     int PruneDetachedDebris();  // forgets destroyed copies; how many are left
@@ -200,8 +211,6 @@ public:
     void ResetWheelState();  // spin, slips and suspension start anew at the next step
 
     std::vector<engine::Ref<engine::SceneObject>> detachedDebris;
-    bool deflated = false;
-    float deflationT = 0;                     // 0..1, 1: flat
     float defRadius = -1;                     // m, of the tyre before it went flat; -1: none
     float damageSteerBias = 0;                // degrees
     float damageWobble = 0;                   // degrees
@@ -217,7 +226,6 @@ public:
     ZELK_WheelHit wheelHit;                            // likewise
     int groundIndex = 0;                               // into ZELK_GroundMaterials::frictions
     int groundIndexOverride = -1;                      // -1: off
-    float totalWheelTemp = 20;                         // 20..125 degrees Celsius
     float wheelRPM2Speed = 0;                          // km/h, signed
     float wheelRotation = 0;                           // degrees, of the model
     float bumpForce = 0;                               // N more on the suspension than a step ago
@@ -235,7 +243,6 @@ public:
     bool solverDriven = false;  // a solver has the wheel
     float solverDrive = 0;      // N m
     float solverBrake = 0;      // N m
-    float solverSteerDeg = 0;   // degrees; the solver writes the limited angle back
     float solverMuLongitudinal = 1, solverMuLateral = 1;
     bool solverResetRequested = false;
     int settingsRevision = 0;                          // grows with each change of the settings
@@ -299,7 +306,7 @@ private:
     engine::Routine CreateSkidSound();
 
     void SetDeflation(float progress);
-    engine::Routine LoseAir(float seconds);
+    void LoseAir();
     void AddDebrisShape(engine::SceneObject& debris) const;
     ZELK_TireDeformation* FindTireDeformation();
 

@@ -47,8 +47,9 @@ void ZELK_WheelCollider::Deflate() {
 
 void ZELK_WheelCollider::Deflate(float seconds) {
     if (!IsLive() || deflated) return;
-    if (seconds > 0) StartRoutine(LoseAir(seconds));
-    else Deflate();
+    if (seconds <= 0) return Deflate();
+    BeginDeflation(0);
+    leakDuration = seconds;
 }
 
 void ZELK_WheelCollider::BeginDeflation(float progress) {
@@ -66,20 +67,22 @@ void ZELK_WheelCollider::SetDeflation(float progress) {
     SetRadius(Mix(defRadius, defRadius * deflatedRadiusMultiplier, deflationT));
 }
 
-Routine ZELK_WheelCollider::LoseAir(float seconds) {
-    BeginDeflation(0);
-    for (float t = 0; t < seconds;) {
-        co_await NextFrame();
-        if (!deflated || !IsLive()) co_return;
-        t += Time::Delta();
-        SetDeflation(t / seconds);
-    }
+void ZELK_WheelCollider::LoseAir() {
+    if (deflated && deflationT < 1 && leakDuration > 0 && IsLive()) SetDeflation(deflationT + Time::Delta() / leakDuration);
+}
+
+// The wheel keeps the size that it was given since.
+void ZELK_WheelCollider::RestoreState(const ZELK_WheelCondition& noted) {
+    const float fitted = FittedRadius();
+    const bool resized = deflated != noted.deflated || deflationT != noted.deflationT;
+    static_cast<ZELK_WheelCondition&>(*this) = noted;
+    if (resized) SetFittedRadius(fitted);
 }
 
 void ZELK_WheelCollider::Inflate() {
     if (!IsLive() || !deflated) return;
     deflated = false;
-    deflationT = 0;
+    deflationT = leakDuration = 0;
     if (defRadius != -1) SetRadius(defRadius);
     defRadius = -1;
     if (ZELK_CarController* car = CarController()) car->OnWheelInflated();
@@ -88,12 +91,9 @@ void ZELK_WheelCollider::Inflate() {
 float ZELK_WheelCollider::FittedRadius() const { return deflated && defRadius != -1 ? defRadius : Radius(); }
 
 void ZELK_WheelCollider::SetFittedRadius(float radius) {
-    if (!deflated) {
-        SetRadius(radius);
-        return;
-    }
-    defRadius = radius;
-    SetDeflation(deflationT);
+    defRadius = deflated ? radius : -1;
+    if (deflated) SetDeflation(deflationT);
+    else SetRadius(radius);
 }
 
 void ZELK_WheelCollider::DetachWheel() {

@@ -8,6 +8,7 @@
 #include "damage/ZELK_Damage.h"
 #include "damage/ZELK_DamageMechanics.h"
 #include "damage/ZELK_DetachablePart.h"
+#include "effects/audio/ZELK_Audio.h"
 #include "effects/lights/ZELK_Lights.h"
 #include "engine/core/Files.h"
 #include "engine/core/Time.h"
@@ -120,34 +121,43 @@ TEST_F(Replay, GivesBackAllThatItFound) {
     bumper.RestoreState(0, true);
     car.Damage()->zoneHealth.fill(1);
     car.DamageMechanics()->fireToEngineDeathTime = 1;
+    ZELK_WheelCollider& wheel = *car.AllWheelColliders().back();
+    wheel.Deflate(60);
     world.RunUntil([&] { return !car.Engine()->engineRunning; });
     auto& nitrous = *car.Host().FindBelow<ZELK_Nos>();
     nitrous.amount = 0.4f;
     nitrous.timer = 1.2f;
     car.Stability()->TCS = false;
     car.Lights()->highBeamHeadlights = car.Lights()->indicatorsAll = true;
+    car.Audio()->SetEnabled(false);
 
     const auto state = [&] {
         const ZELK_Stability& aids = *car.Stability();
         const ZELK_Lights& lamps = *car.Lights();
-        return std::tuple(aids.ABS, aids.TCS, aids.ESP, body.interpolated, car.Engine()->engineRunning, car.DamageMechanics()->IsOnFire(),
-                          bumper.Broken(), bumper.Host().Active(), lamps.lowBeamHeadlights, lamps.highBeamHeadlights, lamps.indicatorsAll);
+        return std::tuple(aids.ABS, aids.TCS, aids.ESP, car.Audio()->Enabled(), wheel.deflated, body.interpolated,
+                          car.Engine()->engineRunning, car.DamageMechanics()->IsOnFire(), bumper.Broken(), bumper.Host().Active(),
+                          lamps.lowBeamHeadlights, lamps.highBeamHeadlights, lamps.indicatorsAll);
     };
     const auto before = state();
-    const float heat = car.DamageMechanics()->EngineHeat01(), charge = nitrous.amount, firing = nitrous.timer;
+    const auto used = [&] {
+        return std::tuple(car.DamageMechanics()->EngineHeat01(), nitrous.amount, nitrous.timer, wheel.totalWheelTemp, wheel.deflationT,
+                          wheel.Radius());
+    };
+    const auto usedBefore = used();
     const Vector3 lies = bumper.Host().Position();
-    ASSERT_TRUE(body.interpolated && car.DamageMechanics()->IsOnFire() && heat > 0 && bumper.Host().Active());
+    ASSERT_TRUE(body.interpolated && car.DamageMechanics()->IsOnFire() && car.DamageMechanics()->EngineHeat01() > 0 &&
+                bumper.Host().Active());
 
     ASSERT_EQ(director.StartReplay(), Result::Started);
     director.Seek(1);
     director.SetPaused(false);
     world.RunSeconds(1.5f);
-    EXPECT_TRUE(car.Engine()->engineRunning);
+    EXPECT_TRUE(car.Engine()->engineRunning && !wheel.deflated);
     director.SetRewinding(true);
     world.RunSeconds(0.5f);
     director.StopReplay();  // with the button still held
-    EXPECT_EQ(car.DamageMechanics()->EngineHeat01(), heat);
-    EXPECT_TRUE(nitrous.amount == charge && nitrous.timer == firing);
+    EXPECT_EQ(used(), usedBefore);
+    EXPECT_EQ(body.PendingForce(TestWorld::kStep), Vector3());  // a tyre that goes flat gives the vehicle a push
     EXPECT_LT(glm::distance(bumper.Host().Position(), lies), 0.001f);
 
     world.RunSeconds(1);
@@ -270,6 +280,59 @@ TEST_F(Replay, ARepairBelongsToTheRecording) {
     EXPECT_EQ(Damage() + Dents(-1) + Dents(1), 0);
 }
 
+TEST_F(Replay, ARepairEndsTheDentsThatACrashWasStillMaking) {
+    TestWorld::AddBox({0, 1, 45}, {20, 2, 1});
+    world.RunUntil([&] { return Damage() > 0; }, 10);
+    driver.inputs->throttleInput = 0;
+    const std::int64_t crash = director.Buffer()->NewestFrame();
+    world.RunUntil([&] { return director.Buffer()->NewestFrame() > crash + 1; });
+    driver.car.Damage()->repairNow = true;
+    world.RunUntil([&] { return Dents(-1) + Dents(1) == 0; }, 1);
+    const std::int64_t whole = director.Buffer()->NewestFrame();
+    ASSERT_LT(whole, crash + ZELK_ReplayPlayback::kGrowingFrames);
+    world.RunSeconds(2);
+
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    director.Playback()->SeekTo(whole + 1);
+    EXPECT_EQ(Dents(-1) + Dents(1), 0);
+}
+
+// Also when the vehicle has left them behind long ago.
+TEST_F(Replay, LooseThingsStandWhereTheyStoodAndVanishWhenTheyDid) {
+    RigidBody& balloon = TestWorld::AddBox({5, 0.5f, 0}, Vector3(1)).Add<RigidBody>();
+    balloon.useGravity = false;
+    balloon.SetVelocity(kUp);
+    RigidBody& crate = TestWorld::AddBox({0, 0.4f, 80}, Vector3(0.8f)).Add<RigidBody>();
+    crate.mass = 15;
+    ZELK_DetachablePart& bumper = *driver.car.Damage()->parts.front();
+    bumper.deactiveAfterSeconds = 1;
+    TestWorld::AddBox({0, 1, 110}, {80, 2, 1});
+    world.RunSeconds(2);
+    const Vector3 rises = balloon.Position();
+    world.RunUntil([&] { return Damage() > 0.1f; }, 10);
+    bumper.RestoreState(0, true);
+    ZELK_WheelCollider& wheel = *driver.car.AllWheelColliders().back();
+    driver.car.Damage()->DetachWheel(&wheel);
+    const std::int64_t lost = director.Buffer()->NewestFrame();
+    world.RunSeconds(3);
+    ASSERT_FALSE(bumper.Host().Active() || wheel.IsLive());
+
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    for (const auto& [after, seen] : {std::pair{25, true}, {100, false}}) {
+        director.Playback()->SeekTo(lost + after);
+        EXPECT_EQ(bumper.Host().Active(), seen) << after;
+    }
+    director.Seek(2);
+    EXPECT_LT(glm::distance(balloon.Position(), rises), 0.03f);
+    EXPECT_LT(glm::distance(crate.Position(), {0, 0.4f, 80}), 0.03f);  // nobody was near it yet
+
+    director.ResumeFromReplay();
+    EXPECT_LT(glm::distance(balloon.Velocity(), kUp), 0.01f);
+    EXPECT_EQ(crate.Velocity(), Vector3());
+    world.Run(1);
+    EXPECT_TRUE(wheel.IsLive() && wheel.PruneDetachedDebris() == 0);
+}
+
 TEST_F(Replay, ARepairThatIsStillToComeAfterResumingIsForgotten) {
     ZELK_DetachablePart& bumper = *driver.car.Damage()->parts.front();
     bumper.deactiveAfterSeconds = 60;
@@ -339,7 +402,7 @@ TEST_F(Replay, ResumingKeepsVehiclesAndPropsWhereTheFrameShowsThem) {
     CrashIntoAWall();
     ASSERT_EQ(director.StartReplay(), Result::Started);
 
-    director.Playback()->SeekTo(151);  // props are recorded in the even frames
+    director.Playback()->SeekTo(151);
     const Vector3 position = RecordedPosition(), cratePosition = crate.Position();
     ASSERT_TRUE(director.ResumeFromReplay());
     EXPECT_EQ(body.Position(), position);
@@ -350,7 +413,7 @@ TEST_F(Replay, ResumingKeepsVehiclesAndPropsWhereTheFrameShowsThem) {
     world.Run(10);
     EXPECT_GT(driver.Speed(), 25);
     ASSERT_EQ(director.StartReplay(), Result::Started);
-    EXPECT_EQ(director.Playback()->WindowEnd(), 161);
+    EXPECT_EQ(director.Playback()->WindowEnd(), 160);
     EXPECT_EQ(director.ImpactCount(), 0);
 }
 
@@ -358,14 +421,14 @@ TEST_F(Replay, ATrailerIsOnItsHitchInTheFirstAndTheLastFrame) {
     ZELK_TrailerController& trailer = World::Instantiate(content::BuildTrailer(), {0, 0.5f, -4.9f});
     const Joint& hitch = *trailer.Joint();
     trailer.Joint()->Connect(&body);
-    for (int odd = 0; odd < 2; ++odd) {  // props are recorded in the even frames
+    for (int round = 0; round < 2; ++round) {
         world.Run(101);
         ASSERT_EQ(director.StartReplay(), Result::Started);
-        EXPECT_EQ(director.Playback()->WindowStart() % 2, odd);
         for (const float time : {0.0f, director.TimelineLength()}) {
             director.Seek(time);
             EXPECT_LT(glm::distance(trailer.Host().PointToWorld(hitch.anchor), driver.car.Host().PointToWorld(hitch.connectedAnchor)),
                       0.05f);
+            EXPECT_FALSE(trailer.Rigid()->interpolated);  // it would be seen on its way
         }
         director.StopReplay();
     }

@@ -25,6 +25,7 @@
 #include "ui/ZELK_UI_PhotoMode.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/ai/ZELK_AI.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
@@ -115,10 +116,17 @@ Outcome DriveOn(const Drive& drive, Break pause) {
     *driver.inputs = {.throttleInput = 0.3f, .steerInput = drive.steer};
     world.RunSeconds(4);
 
+    const auto waypoints = [] {
+        std::vector<int> aimedAt;
+        World::Each<ZELK_AI>([&](const ZELK_AI& rival) { aimedAt.push_back(rival.currentWaypointIndex); });
+        return aimedAt;
+    };
+    const std::vector<int> before = waypoints();
     ZELK_ReplayDirector& director = *ZELK_ReplayDirector::Current();
     if (pause != Break::None) WatchInEveryWay(world, director);
     if (pause == Break::Resume) director.Seek(director.TimelineLength()), director.ResumeFromReplay();
     director.StopReplay();
+    EXPECT_TRUE(waypoints() == before || pause == Break::Resume);
 
     Outcome outcome{.marks = -Skidmarks()};
     for (int step = pause == Break::Resume ? -1 : 0; step < 50; ++step) {  // the last frame lies before the last step

@@ -6,6 +6,7 @@
 #include "effects/audio/ZELK_AudioSourceAutoDestroy.h"
 #include "effects/particles/ZELK_Exhaust.h"
 #include "effects/particles/ZELK_Exhausts.h"
+#include "effects/particles/ZELK_Particles.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/core/Random.h"
 #include "engine/core/Time.h"
@@ -205,7 +206,7 @@ void ZELK_Audio::DeflateWheel() { PlayTireSound(wheelDeflateSound, wheelDeflateS
 void ZELK_Audio::InflateWheel() { PlayTireSound(wheelInflateSound, wheelInflateSoundName); }
 
 void ZELK_Audio::PlayTireSound(DeflateSound& sound, const std::string& name) {
-    if (ActiveAndEnabled() && sound.audioClips)
+    if (ActiveAndEnabled() && sound.audioClips && ZELK_Particles::DamageVFXSuppression == 0)
         sound.audioSource = &NewSelfDestroyingVoice(PlacementOf(sound), Category::Tires, name, sound.audioClips, sound.maxVolume);
 }
 

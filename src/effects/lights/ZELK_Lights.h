@@ -7,18 +7,21 @@
 class ZELK_Light;
 class ZELK_LightCones;
 
+// Switched by the player, the clock and the replay
+struct ZELK_LampSwitches {
+    bool lowBeamHeadlights = false;  // and the tail lamps
+    bool highBeamHeadlights = false;
+    bool indicatorsLeft = false, indicatorsRight = false, indicatorsAll = false;
+};
+
 // The light switches of a vehicle. Its lamps read them in each frame.
-class ZELK_Lights : public ZELK_Component {
+class ZELK_Lights : public ZELK_Component, public ZELK_LampSwitches {
 public:
     static constexpr int kExecutionOrder = -5;  // before the lamps
     static constexpr float kBlinkPeriod = 1;    // s; indicators are lit in its first half
 
     std::vector<engine::Ref<ZELK_Light>> lights;
 
-    // Switched by the player, the clock and the replay
-    bool lowBeamHeadlights = false;  // and the tail lamps
-    bool highBeamHeadlights = false;
-    bool indicatorsLeft = false, indicatorsRight = false, indicatorsAll = false;
     bool highBeamWithLowBeamOnly = false;  // high beams stay dark without the low ones
 
     // State

@@ -64,7 +64,7 @@ public:
     engine::Ref<engine::ParticleSystem> damageSmokeInstance, damageFireInstance;
     engine::Ref<engine::ParticleSystem> blowoutInstance, detachDebrisInstance, glassShardInstance;
 
-    // Above 0, parts, wheels and lamps break without a burst. Whoever restores damage quietly counts it up before and down after.
+    // Above 0, parts, wheels and lamps break without a burst, and tyres lose and take air without a sound. See ZELK_QuietDamage.
     inline static int DamageVFXSuppression = 0;
     static void ResetStatics() { DamageVFXSuppression = 0; }
 
@@ -113,4 +113,13 @@ private:
     std::vector<bool> wheelWasDeflated;            // by wheel, in the frame before
     float scrapeTime = 0;                          // s that the present scrape has lasted
     double scrapeEnd = engine::kNoLimit;           // s of game time at which it ends, if nothing else is touched before
+};
+
+// Keeps damage quiet that is restored while it lives.
+class ZELK_QuietDamage {
+public:
+    ZELK_QuietDamage() { ++ZELK_Particles::DamageVFXSuppression; }
+    ~ZELK_QuietDamage() { --ZELK_Particles::DamageVFXSuppression; }
+    ZELK_QuietDamage(const ZELK_QuietDamage&) = delete;
+    ZELK_QuietDamage& operator=(const ZELK_QuietDamage&) = delete;
 };

@@ -1,7 +1,6 @@
 #include "effects/rig/ZELK_Lod.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "effects/audio/ZELK_Audio.h"
 #include "effects/particles/ZELK_Exhaust.h"
@@ -35,17 +34,16 @@ int ZELK_Lod::GetLODLevel() {
 void ZELK_Lod::OnCreate() {
     ZELK_Component::OnCreate();
     currentLODLevel = currentLODLevel_Old = 0;
-    wheels.clear();
-    modules.clear();
+    authored = {};
     lodGroups.clear();
     ZELK_CarController* const car = CarController();
     if (!car) return;
 
     for (const Ref<ZELK_WheelCollider>& wheel : car->AllWheelColliders())
-        if (wheel) wheels.push_back({wheel, wheel->alignWheels, wheel->drawSkid});
+        if (wheel) authored.wheels.push_back({wheel, wheel->alignWheels, wheel->drawSkid});
 
     const auto manage = [this](Component* module, int offFromLevel) {
-        if (module) modules.push_back({module, module->Enabled(), offFromLevel});
+        if (module) authored.modules.push_back({module, module->Enabled(), offFromLevel});
     };
     manage(car->Audio(), kSilentLevel);
     manage(car->Particles(), kBareLevel);
@@ -59,9 +57,7 @@ void ZELK_Lod::OnFrame() {
     if (lodGroupsForced != isPlayer || lodGroupsSkipped) ForceVisualLOD(isPlayer);
 
     currentLODLevel = forceToFirstLevel ? 0 : forceToLatestLevel ? kLatestLevel : GetLODLevel();
-    // Whoever forces the level may also have switched what depends on it.
-    const bool forceChanged = std::exchange(forcedToFirstLevel, forceToFirstLevel) != forceToFirstLevel;
-    if (currentLODLevel != currentLODLevel_Old || forceChanged) LODLevelChanged();
+    if (currentLODLevel != currentLODLevel_Old) LODLevelChanged();
     currentLODLevel_Old = currentLODLevel;
 }
 
@@ -76,15 +72,32 @@ void ZELK_Lod::ForceVisualLOD(bool force) {
     }
 }
 
-void ZELK_Lod::LODLevelChanged() {
-    const bool full = currentLODLevel < kBareLevel;
+void ZELK_Lod::LODLevelChanged() { authored.Apply(currentLODLevel); }
+
+void ZELK_EffectSwitches::Apply(int newLevel) const {
+    const bool full = newLevel < kBareLevel;
     for (const Wheel& wheel : wheels) {
         if (!wheel.collider) continue;
-        wheel.collider->alignWheels = full && wheel.authoredAlignWheels;
-        wheel.collider->drawSkid = full && wheel.authoredDrawSkid;
+        wheel.collider->alignWheels = full && wheel.alignWheels;
+        wheel.collider->drawSkid = full && wheel.drawSkid;
     }
     for (const Module& module : modules)
-        if (module.component) module.component->SetEnabled(currentLODLevel < module.offFromLevel && module.authored);
+        if (module.component) module.component->SetEnabled(newLevel < module.offFromLevel && module.enabled);
+}
+
+ZELK_EffectSwitches ZELK_Lod::Switches() const {
+    ZELK_EffectSwitches now = authored;
+    now.level = currentLODLevel_Old;
+    for (ZELK_EffectSwitches::Wheel& wheel : now.wheels)
+        if (wheel.collider) wheel = {wheel.collider, wheel.collider->alignWheels, wheel.collider->drawSkid};
+    for (ZELK_EffectSwitches::Module& module : now.modules)
+        if (module.component) module.enabled = module.component->Enabled();
+    return now;
+}
+
+void ZELK_Lod::RestoreSwitches(const ZELK_EffectSwitches& noted) {
+    noted.Apply(0);
+    currentLODLevel = currentLODLevel_Old = noted.level;
 }
 
 void ZELK_Lod::Reload() {

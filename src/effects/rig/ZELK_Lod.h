@@ -10,6 +10,25 @@ class DetailLevels;
 
 class ZELK_WheelCollider;
 
+// How the effects of a vehicle are switched that a level of detail can switch off.
+struct ZELK_EffectSwitches {
+    struct Wheel {
+        engine::Ref<ZELK_WheelCollider> collider;
+        bool alignWheels, drawSkid;
+    };
+    struct Module {
+        engine::Ref<engine::Component> component;
+        bool enabled;
+        int offFromLevel;
+    };
+
+    int level = 0;  // at which they were noted
+    std::vector<Wheel> wheels;
+    std::vector<Module> modules;
+
+    void Apply(int newLevel) const;  // what was off stays off
+};
+
 // Makes a far vehicle cheap. From level 1 on it has no particles, exhaust, skidmarks or wheel blur, and its wheels stand still;
 // from level 2 on it is silent. What was off when the vehicle was created stays off. The player's vehicle keeps its finest meshes.
 class ZELK_Lod : public ZELK_Component {
@@ -28,27 +47,19 @@ public:
     void ForceVisualLOD(bool force);
     void LODLevelChanged();
 
+    // For who forces a level for a while: afterwards all is as the player had switched it, unless the distance has changed the level.
+    ZELK_EffectSwitches Switches() const;
+    void RestoreSwitches(const ZELK_EffectSwitches& noted);
+
     void Reload() override;
     void OnCreate() override;
     void OnFrame() override;
     void OnDisable() override;
 
 private:
-    struct Wheel {
-        engine::Ref<ZELK_WheelCollider> collider;
-        bool authoredAlignWheels, authoredDrawSkid;
-    };
-    struct Module {
-        engine::Ref<engine::Component> component;
-        bool authored;  // enabled
-        int offFromLevel;
-    };
-
-    std::vector<Wheel> wheels;
-    std::vector<Module> modules;
+    ZELK_EffectSwitches authored;
     std::vector<engine::Ref<engine::DetailLevels>> lodGroups;
     bool lodGroupsForced = false;
     bool lodGroupsSkipped = false;  // one was switched off when the others were forced or released
     int currentLODLevel_Old = 0;
-    bool forcedToFirstLevel = false;  // in the last frame
 };

@@ -6,6 +6,7 @@
 #include "camera/ZELK_CrashCamera.h"
 #include "effects/audio/ZELK_Audio.h"
 #include "effects/lights/ZELK_LightCones.h"
+#include "effects/lights/ZELK_Lights.h"
 #include "effects/particles/ZELK_Exhausts.h"
 #include "featurelab/catalog/Table.h"
 #include "replay/ZELK_ReplayDirector.h"
@@ -34,6 +35,7 @@ template <> inline ZELK_AeroDynamics* Find(Context ctx)      { return ctx.V()->A
 template <> inline ZELK_Audio* Find(Context ctx)             { return ctx.V()->Audio(); }
 template <> inline ZELK_AudioSounds* Find(Context ctx)       { return ctx.V()->Audio(); }
 template <> inline ZELK_Lights* Find(Context ctx)            { return ctx.V()->Lights(); }
+template <> inline ZELK_LampSwitches* Find(Context ctx)      { return ctx.V()->Lights(); }
 template <> inline ZELK_LightCones* Find(Context ctx)        { return ctx.V()->Host().FindBelow<ZELK_LightCones>(engine::Inactive::Include); }
 template <> inline ZELK_Damage* Find(Context ctx)            { return ctx.V()->Damage(); }
 template <> inline ZELK_DamageMechanics* Find(Context ctx)   { return ctx.V()->DamageMechanics(); }

@@ -55,7 +55,6 @@ struct Cutter {
         }
     }
 
-    // A clip has its props in every frame.
     void CopyProps() {
         std::vector<int> props;
         for (int prop = 0; prop < buffer.MaxProps(); ++prop) {
@@ -66,8 +65,7 @@ struct Cutter {
         clip.propFrames.reserve(clip.frameCount * props.size());
         for (std::int64_t frame = start; frame <= end; ++frame)
             for (const int prop : props)
-                clip.propFrames.push_back(buffer.PropBetween(frame, 0, prop, ZELK_ReplayCapture::kPropStride,
-                                                             std::max(start, capture.PropFirstFrame(prop)), end));
+                clip.propFrames.push_back(buffer.PropBetween(frame, 0, prop, std::max(start, capture.PropFirstFrame(prop)), end));
     }
 
     void CopyImpacts() {

@@ -184,7 +184,6 @@ Routine UntilListed(const ZELK_ReplayProbe& probe, Pillar& pillar) {
     while ((pillar.prop = PropIndex(*probe.director->Capture(), pillar.body.get())) < 0) co_await NextPhysicsStep();
 }
 
-// Only the frames in which props are recorded can be compared; those between are interpolated.
 Routine SamplePropReplay(const ZELK_ReplayDirector& director, const Pillar& pillar, PosingSeen& seen) {
     const ZELK_ReplayBuffer& buffer = *director.Buffer();
     while (Playing(director) && director.Playback()->Frame() < pillar.endFrame - 2) {
@@ -192,7 +191,7 @@ Routine SamplePropReplay(const ZELK_ReplayDirector& director, const Pillar& pill
         ++seen.steps;
         seen.kinematicSteps += pillar.body->kinematic;
         const std::int64_t frame = director.Playback()->Frame();
-        if (frame % ZELK_ReplayCapture::kPropStride != 0 || !buffer.Contains(frame) || !buffer.Prop(frame, pillar.prop).present) continue;
+        if (frame % 2 != 0 || !buffer.Contains(frame) || !buffer.Prop(frame, pillar.prop).present) continue;
         ++seen.compared;
         seen.maxError =
             std::max(seen.maxError, glm::distance(pillar.body->Position(), buffer.Prop(frame, pillar.prop).position) * kCentimetres);

@@ -72,7 +72,7 @@ struct ScratchRecorder {
         }
     }
     bool Sampled(int prop) const {
-        const std::int64_t frame = buffer.NewestFrame() - buffer.NewestFrame() % ZELK_ReplayCapture::kPropStride;
+        const std::int64_t frame = buffer.NewestFrame();
         return prop >= 0 && buffer.Contains(frame) && buffer.Prop(frame, prop).present;
     }
 

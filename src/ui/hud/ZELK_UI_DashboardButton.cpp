@@ -29,8 +29,8 @@ void ToggleShell(const ZELK_CarController* car) {
     if (shell && shell->ActiveAndEnabled()) shell->ToggleShell();
 }
 
-template <class Module, class Value>
-std::optional<bool> Is(const Module* module, Value Module::*field, Value wanted = true) {
+template <class Module, class Owner, class Value>
+std::optional<bool> Is(const Module* module, Value Owner::*field, Value wanted = true) {
     return module ? std::optional(module->*field == wanted) : std::nullopt;
 }
 

@@ -5,13 +5,19 @@
 #include "vehicle/base/ZELK_Component.h"
 #include "vehicle/drivetrain/ZELK_Output.h"
 
+struct ZELK_EngineState {
+    bool engineRunning = true;
+    float engineRPM = 0;
+    float engineTemperature = 85;  // degrees Celsius
+    float turboChargePsi = 0;
+};
+
 // Turns the throttle into engine speed and torque. The driven wheels pull the engine speed along through the clutch.
-class ZELK_Engine : public ZELK_Component {
+class ZELK_Engine : public ZELK_Component, public ZELK_EngineState {
 public:
     static constexpr int kExecutionOrder = -7;
 
-    bool engineRunning = true, engineStarting = false;
-    float engineRPM = 0;
+    bool engineStarting = false;
     float minEngineRPM = 750;   // idle
     float maxEngineRPM = 7000;  // red line
 
@@ -59,11 +65,9 @@ public:
     float fuelInput = 0, idleInput = 0;  // 0..1
     bool cutFuel = false;                // by rev limiter, launch control or replay
     bool launchControlActive = false;
-    float engineLoad = 0;          // 0..1
-    float producedTorqueAsNM = 0;  // N m
-    float turboChargePsi = 0;
+    float engineLoad = 0;            // 0..1
+    float producedTorqueAsNM = 0;    // N m
     bool turboBlowOut = false;       // true for one step
-    float engineTemperature = 85;    // degrees Celsius
     float knockFactor = 0;           // 0..1
     float engineVibrationPhase = 0;  // 0..1, advances with the frames
     float wantedEngineRPMRaw = 0;    // what engineRPM follows

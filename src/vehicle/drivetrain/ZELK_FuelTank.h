@@ -2,11 +2,15 @@
 
 #include "vehicle/base/ZELK_Component.h"
 
+struct ZELK_FuelLevel {
+    float fuelTankCapacity = 60;   // litres: size of the tank; from its start on what is in it
+    float fuelTankFillAmount = 1;  // 0..1
+    bool _fuelEmptyFired = false;  // OnZELKFuelEmpty was raised for this emptiness
+};
+
 // Burns fuel by throttle and engine speed, and stops the engine when there is none left.
-class ZELK_FuelTank : public ZELK_Component {
+class ZELK_FuelTank : public ZELK_Component, public ZELK_FuelLevel {
 public:
-    float fuelTankCapacity = 60;        // litres: size of the tank; from its start on what is in it
-    float fuelTankFillAmount = 1;       // 0..1
     bool stopEngine = true;             // when it is empty
     float baseLitersPerHour = 1;        // at idle
     float maxLitersPerHour = 25;        // at full throttle and full speed
@@ -14,7 +18,6 @@ public:
 
     float fuelTankCapacityDefault = 60;  // litres, size of the tank
     float currentLitersPerHour = 0;
-    bool _fuelEmptyFired = false;  // OnZELKFuelEmpty was raised for this emptiness
 
     void Refill();                    // to the brim
     void Refill(float amountOfFuel);  // litres per second, called in each frame

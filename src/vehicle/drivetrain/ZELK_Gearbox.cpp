@@ -228,6 +228,8 @@ void ZELK_Gearbox::InitGears(int totalGears) {
 }
 
 void ZELK_Gearbox::OverrideGear(int targetGear, float targetGearInput, GearState gearState) {
+    shift.Stop();
+    shiftingNow = false;
     currentGear = targetGear;
     gearInput = targetGearInput;
     currentGearState.gearState = gearState;

@@ -5,18 +5,27 @@
 #include "vehicle/base/ZELK_Component.h"
 #include "vehicle/drivetrain/ZELK_Output.h"
 
+struct ZELK_GearSelection {
+    struct CurrentGearState {
+        enum class GearState { Park, InReverseGear, Neutral, InForwardGear };
+        GearState gearState = GearState::InForwardGear;
+    };
+
+    int currentGear = 0;  // into gearRatios; reverse has 0, too
+    CurrentGearState currentGearState;
+    float gearInput = 0;  // 1: a gear drives the wheels
+    bool shiftingNow = false;
+    int targetGear = 0;  // of the shift, -1: reverse
+};
+
 // Holds the gears, shifts them, by itself if it is an automatic one, and passes the clutch's torque on by the ratio.
-class ZELK_Gearbox : public ZELK_Component {
+class ZELK_Gearbox : public ZELK_Component, public ZELK_GearSelection {
 public:
     static constexpr int kExecutionOrder = -5;
 
     enum class TransmissionType { Manual, Automatic, Automatic_DNRP };
     enum class SemiAutomaticDNRPGear { D, N, R, P };
 
-    struct CurrentGearState {
-        enum class GearState { Park, InReverseGear, Neutral, InForwardGear };
-        GearState gearState = GearState::InForwardGear;
-    };
     using GearState = CurrentGearState::GearState;
 
     TransmissionType transmissionType = TransmissionType::Automatic;
@@ -44,10 +53,6 @@ public:
     float maxShiftThrottle = 1;               // 0..1
 
     // State of the last step
-    int currentGear = 0;  // into gearRatios; reverse has 0, too
-    CurrentGearState currentGearState;
-    float gearInput = 0;  // 1: a gear drives the wheels
-    bool shiftingNow = false;
     float lastTimeShifted = 0;  // s until the next automatic shift
     bool forceToNGear = false, forceToRGear = false;
     float receivedTorqueAsNM = 0, producedTorqueAsNM = 0;  // N m
@@ -62,9 +67,9 @@ public:
         return transmissionType == TransmissionType::Automatic_DNRP && automaticGearSelector == SemiAutomaticDNRPGear::P;
     }
     bool IsInReverseGear() const { return currentGearState.gearState == GearState::InReverseGear; }
-    int TargetGear() const { return targetGear; }  // of the shift, -1: reverse
-    const std::vector<float>& TargetSpeeds();      // km/h that belong to each gear
-    std::vector<float> GearRPMs();                 // red line / ratio, by gear
+    int TargetGear() const { return targetGear; }
+    const std::vector<float>& TargetSpeeds();  // km/h that belong to each gear
+    std::vector<float> GearRPMs();             // red line / ratio, by gear
 
     // Each is ignored when it cannot be: during a shift, by the selector, too fast for reverse.
     void ShiftUp();
@@ -101,7 +106,6 @@ private:
 
     engine::RoutineHandle shift;
     std::vector<float> targetSpeeds;  // km/h
-    int targetGear = 0;
     float shiftEntryThrottle = 0, shiftEntryRPM = 0;
     double shiftStartTime = 0;  // s
 };
