@@ -1,10 +1,13 @@
 #include "content/scenery/Course.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <numbers>
 #include <random>
 
 #include "challenges/demo/ZELK_Prop.h"
+#include "content/scenery/Crowd.h"
 #include "content/scenery/Lettering.h"
 #include "content/settings/Grounds.h"
 #include "effects/lights/ZELK_TimeOfDay.h"
@@ -44,7 +47,7 @@ private:
 
 }
 
-Course::Course(SceneObject& scene) : root(scene.AddChild("Course")) { At({}); }
+Course::Course(SceneObject& scene) : root(scene.AddChild("Course")), crowds(scene.AddChild("Crowds")) { At({}); }
 
 Course& Course::At(Vector3 ground, Vector3 forward) {
     place = ground;
@@ -53,11 +56,7 @@ Course& Course::At(Vector3 ground, Vector3 forward) {
     return *this;
 }
 
-void Course::Finish() {
-    batch.Finish(root);
-    crowd.castsShadow = false;
-    crowd.Finish(root);
-}
+void Course::Finish() { batch.Finish(root); }
 
 // Paint
 
@@ -73,9 +72,9 @@ Course& Course::Field(Vector2 size, Color color, Vector2 center, int coat) {
     return *this;
 }
 
-Course& Course::Line(Vector2 from, Vector2 to, float width, Color color) {
+Course& Course::Line(Vector2 from, Vector2 to, float width, Color color, int coat) {
     const Vector2 along = glm::normalize(to - from) * width / 2.0f, left(-along.y, along.x);
-    Paint(std::array{from - along + left, to + along + left, to + along - left, from - along - left}, color, 2);
+    Paint(std::array{from - along + left, to + along + left, to + along - left, from - along - left}, color, coat);
     return *this;
 }
 
@@ -183,23 +182,31 @@ Course& Course::Board(std::string_view words, Color color, float height) {
 
 Course& Course::Grandstand(float width, int rows) {
     constexpr float kTread = 1, kRise = 0.6f, kFirst = 1.6f, kSeat = 0.8f, kHeadroom = 3.4f;  // m
-    constexpr Color kShirts[]{kRed, kBlue, kYellow, kWhite, kGreen, kOrange, kBlack};
-    constexpr Color kFaces[]{{0.87f, 0.68f, 0.55f, 1}, {0.66f, 0.46f, 0.33f, 1}, {0.42f, 0.28f, 0.20f, 1}};
     std::minstd_rand chance(static_cast<unsigned>(RoundToInt(std::abs(place.x + 3 * place.z))) + 1);
-    crowd.StandAt(place, turn);
+    Crowd crowd(chance());
     for (int row = 0; row < rows; ++row) {
         const float top = kFirst + kRise * static_cast<float>(row), z = kTread * (static_cast<float>(row) + 0.5f);
         Block({0, top / 2, z}, {width, top, kTread}, kConcrete);
         for (float x = (kSeat - width) / 2; x < (width - kSeat) / 2; x += kSeat) {
-            if (chance() % 4 == 0) continue;
-            crowd.Box({x, top + 0.3f, z}, {0.46f, 0.6f, 0.3f}, kShirts[chance() % std::size(kShirts)]);
-            crowd.Box({x, top + 0.73f, z}, Vector3(0.22f), kFaces[chance() % std::size(kFaces)]);
+            if (chance() % 4) crowd.Seat({x, top, z - kTread / 2});
         }
     }
+    SceneObject& seats = crowds.AddChild("Crowd");
+    seats.SetPosition(place);
+    seats.SetRotation(turn);
+    crowd.Finish(seats);
+
+    // Corrugated iron on girders, which rise toward the front.
+    constexpr float kPitch = 6, kGirders = 6;  // degrees; m apart, at most
     const float depth = kTread * static_cast<float>(rows), roof = kFirst + kRise * static_cast<float>(rows) + kHeadroom;
-    for (const float share : {-0.49f, 0.0f, 0.49f}) batch.Box({share * width, roof / 2, depth}, {0.25f, roof, 0.25f}, kSteel);
-    batch.Box({0, roof, depth / 2}, {width + 1, 0.2f, depth + 1}, kWhite);
-    batch.Box({0, roof, -0.5f}, {width + 1.1f, 0.6f, 0.1f}, kBlue);
+    const float post = roof - depth / 2 * std::tan(glm::radians(kPitch)), spans = std::ceil(width / kGirders);
+    for (const float share : {-0.49f, 0.0f, 0.49f}) batch.Box({share * width, post / 2, depth}, {0.25f, post, 0.25f}, kSteel);
+    batch.StandAt(place + turn * Vector3(0, roof, depth / 2), turn * TurnAbout(kRight, kPitch));
+    batch.Box({}, {width + 1, 0.1f, depth + 1}, With(Pattern::Planks, {0.8f, 0.82f, 0.84f}));
+    batch.Box({0, 0, -depth / 2 - 0.5f}, {width + 1.1f, 0.6f, 0.1f}, kBlue);
+    for (float span = 0; span <= spans; ++span)
+        batch.Box({(span / spans - 0.5f) * 0.98f * width, -0.2f, 0}, {0.16f, 0.3f, depth + 0.8f}, kSteel);
+    batch.StandAt(place, turn);
     return *this;
 }
 
@@ -212,7 +219,16 @@ Course& Course::Floodlight(float height) {
 }
 
 Course& Course::Banner(Color color) {
-    batch.Box({0.55f, 3.4f, 0}, {1, 3, 0.04f}, With(Pattern::Plaster, color));
+    constexpr float kFolds = 6, kLow = 1.9f, kHigh = 4.9f, kDepth = 0.1f;  // m
+    const auto hem = [](float fold, float y) {
+        return Vector3(0.05f + fold / kFolds, y, kDepth * std::sin(1.3f * fold + 0.6f * y) * fold / kFolds);
+    };
+    for (float fold = 0; fold < kFolds; ++fold) {
+        std::array cloth{hem(fold, kLow), hem(fold, kHigh), hem(fold + 1, kHigh), hem(fold + 1, kLow)};
+        batch.Flat(cloth, With(Pattern::Plaster, color));
+        std::ranges::reverse(cloth);
+        batch.Flat(cloth, With(Pattern::Plaster, color));
+    }
     return Block({0, 2.5f, 0}, {0.12f, 5, 0.12f}, kSteel);
 }
 

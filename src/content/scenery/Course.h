@@ -32,7 +32,7 @@ public:
 
     // Paint. Later coats cover earlier ones: fields are the first, lines the second.
     Course& Field(Vector2 size, Color color, Vector2 center = {}, int coat = 1);
-    Course& Line(Vector2 from, Vector2 to, float width = 0.15f, Color color = kWhite);
+    Course& Line(Vector2 from, Vector2 to, float width = 0.15f, Color color = kWhite, int coat = 2);
     Course& Ring(float radius, float width, Color color = kWhite, int coat = 2);  // as wide as its radius: a disc
     Course& Arrow(float length = 4, Color color = kWhite, Vector2 center = {});
     Course& Lane(Vector2 size, Color color = kWhite);  // from here on between two lines, with an arrow
@@ -67,8 +67,7 @@ private:
     void Paint(std::span<const Vector2> clockwise, Color color, int coat);
     void Inscribe(Vector3 center, engine::Quaternion facing, std::string_view words, float height, Color color);
 
-    engine::SceneObject& root;
-    StaticBatch crowd;  // under its roof it needs no shadows, which would double its many triangles
+    engine::SceneObject &root, &crowds;
     Vector3 place;
     engine::Quaternion turn;
 };

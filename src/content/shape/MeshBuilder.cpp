@@ -133,16 +133,15 @@ void content::MeshBuilder::RoundedBox(int part, Vector3 size, float radius, floa
         }
 }
 
-void content::MeshBuilder::Pebble(int part, Vector3 center, Vector3 size, float roundness) {
-    constexpr int kAround = 12, kRows = 6;
+void content::MeshBuilder::Pebble(int part, Vector3 center, Vector3 size, float roundness, int around, int rows) {
     constexpr float kHalfTurn = std::numbers::pi_v<float>;
     const auto power = [roundness](float base) { return std::copysign(std::pow(std::abs(base), roundness), base); };
     Grid(
-        kAround, kRows,
+        around, rows,
         [&](int column, int row) {
-            const float angle = 2 * kHalfTurn * (static_cast<float>(column % kAround) + 0.5f) / kAround,
-                        up = kHalfTurn * (static_cast<float>(row) / kRows - 0.5f);
-            const float wide = row % kRows ? power(std::cos(up)) : 0;
+            const float angle = 2 * kHalfTurn * (static_cast<float>(column % around) + 0.5f) / static_cast<float>(around),
+                        up = kHalfTurn * (static_cast<float>(row) / static_cast<float>(rows) - 0.5f);
+            const float wide = row % rows ? power(std::cos(up)) : 0;
             return center + size / 2.0f * Vector3(wide * power(std::cos(angle)), power(std::sin(up)), wide * power(std::sin(angle)));
         },
         [part](int, int) { return part; });

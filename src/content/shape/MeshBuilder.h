@@ -39,9 +39,10 @@ public:
     void Quad(int part, engine::Vector3 a, engine::Vector3 b, engine::Vector3 c, engine::Vector3 d);
     void Quad(int part, const Cell& cell);
     void Grid(int columns, int rows, const Point& point, const PartOf& partOf);  // cells; seen with columns to the right, rows upward
-    void Box(int part, engine::Vector3 center, engine::Vector3 size, float bevel = 0);     // m
-    void RoundedBox(int part, engine::Vector3 size, float radius, float spacing);          // m; about the origin, as a grid that can dent
-    void Pebble(int part, engine::Vector3 center, engine::Vector3 size, float roundness);  // m; 1: an ellipsoid, toward 0: a box
+    void Box(int part, engine::Vector3 center, engine::Vector3 size, float bevel = 0);  // m
+    void RoundedBox(int part, engine::Vector3 size, float radius, float spacing);       // m; about the origin, as a grid that can dent
+    void Pebble(int part, engine::Vector3 center, engine::Vector3 size, float roundness, int around = 12,
+                int rows = 6);                                                                // m; 1: an ellipsoid, toward 0: a box
     void Tube(int part, std::span<const engine::Vector3> line, float radius, int sides = 8);  // m; closed at both ends
 
     void Add(const MeshBuilder& other);
