@@ -97,7 +97,7 @@ struct BodySpec {
 
     struct {
         engine::Vector3 eye{-0.36f, 1.17f, -0.1f};  // the driver's; seats, dashboard and controls are laid out from here
-        std::vector<float> rearRows{0.74f};         // m behind the front seats
+        std::vector<float> rearRows{0.66f};         // m behind the front seats; further back, they would stand in the wheels
         float wheelRake = 22;                       // degrees that the top of the steering wheel leans away
         engine::Color seats{0.62f, 0.56f, 0.47f, 1}, jacket{0.2f, 0.3f, 0.42f, 1};
     } cockpit;

@@ -1,8 +1,13 @@
 // Where spoilers, light bar, decals and neon sit on a vehicle. It all follows from the measures of its body.
 #include "content/workshop/Customizing.h"
 
+#include <cmath>
+#include <span>
+#include <vector>
+
 #include "content/effects/Lamps.h"
 #include "content/materials/Materials.h"
+#include "content/shape/BodySurface.h"
 #include "content/shape/MeshBuilder.h"
 #include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/VehicleSpec.h"
@@ -22,25 +27,34 @@ namespace {
 
 enum Slot { kPainted, kDark };
 
-// A blade that rises toward its rear edge, about a point above the origin.
-void AddBlade(MeshBuilder& mesh, Vector3 size, float rise, Vector3 center) {
-    MeshBuilder blade;
-    blade.Box(kPainted, {}, size, 0.45f * size.y);
-    blade.Move(TurnAbout(kRight, rise), center);
-    mesh.Add(blade);
+// Grows out of the skin along an edge, told from left to right, and sinks back into it at both ends.
+std::shared_ptr<Mesh> LipMesh(std::span<const Vector3> edge) {
+    constexpr struct {
+        Vector3 foot, rise;  // m from the edge, and from there to the full height
+    } kProfile[]{{{0, -0.03f, -0.03f}, {}},
+                 {{0, -0.02f, 0}, {0, 0.065f, -0.065f}},
+                 {{0, -0.02f, 0.01f}, {0, 0.08f, -0.065f}},
+                 {{0, -0.015f, 0.07f}, {0, 0.04f, -0.02f}},
+                 {{0, -0.01f, 0.16f}, {0, 0.01f, 0}}};
+    const int columns = static_cast<int>(edge.size()) - 1, rows = std::size(kProfile) - 1;
+    const auto point = [&](int column, int row) {
+        const float across = 2 * static_cast<float>(column) / static_cast<float>(columns) - 1;
+        return edge[column] + kProfile[row].foot + kProfile[row].rise * (1 - std::pow(across, 4.0f));
+    };
+    MeshBuilder mesh;
+    mesh.Grid(columns, rows, point, [](int, int) { return kPainted; });
+    return mesh.Finish();
 }
 
 // The origin lies on the skin, at the rear edge of boot or roof.
-std::shared_ptr<Mesh> SpoilerMesh(catalog::Spoiler kind, float width, float height) {
-    MeshBuilder mesh;
-    if (kind == catalog::kLip) {
-        AddBlade(mesh, {0.92f * width, 0.035f, 0.24f}, 24, {0, 0.015f, 0});
-        return mesh.Finish();
-    }
+std::shared_ptr<Mesh> WingMesh(float width, float height) {
+    MeshBuilder mesh, blade;
     mesh.Box(kDark, {0.3f * width, height / 2 - 0.04f, 0.04f}, {0.02f, height + 0.08f, 0.12f}, 0.008f);
     mesh.Box(kDark, {0.56f * width, height + 0.01f, 0}, {0.012f, 0.14f, 0.34f}, 0.005f);
     mesh.Mirror();
-    AddBlade(mesh, {1.12f * width, 0.03f, 0.3f}, 10, {0, height, 0});
+    blade.Box(kPainted, {}, {1.12f * width, 0.03f, 0.3f}, 0.0135f);
+    blade.Move(TurnAbout(kRight, 10), {0, height, 0});
+    mesh.Add(blade);
     return mesh.Finish();
 }
 
@@ -82,6 +96,24 @@ private:
         return nullptr;
     }
 
+    // Of boot or roof, from left to right
+    std::vector<Vector3> TailEdge(bool boot, Vector3 origin) const {
+        constexpr int kSteps = 16;
+        const BodySurface skin(body, {}, 0);
+        const Ring roof{body.cabin.roofFront, body.cabin.roofRear, body.cabin.roofHalfWidth, body.cabin.bow, 7};
+        const float half = 0.95f * (boot ? body.cuts.trunk : body.cabin.roofHalfWidth);
+        std::vector<Vector3> edge;
+        for (int step = 0; step <= kSteps; ++step) {
+            const RingPoint point{RingPoint::Rear, half * (2 * static_cast<float>(step) / kSteps - 1)};
+            const float around = skin.outline.Around(point);
+            const Vector2 eaves = roof.At(roof.Around(point));
+            edge.push_back(
+                (boot ? skin.At(around, skin.Shoulder(around)) : Vector3(eaves.x, body.cabin.height - body.cabin.crown, eaves.y + 0.08f)) -
+                origin);
+        }
+        return edge;
+    }
+
     // On the boot lid, with which they open and fly off; else on the end of the roof.
     void AddSpoilers() {
         SceneObject* const lid = BootLid();
@@ -94,7 +126,7 @@ private:
         for (const catalog::Spoiler kind : {catalog::kLip, catalog::kWing}) {
             SceneObject& object = AddInactive(lid ? *lid : *looks.body, kind == catalog::kLip ? "Lip" : "Wing", edge);
             auto& visual = object.Add<MeshVisual>();
-            visual.mesh = SpoilerMesh(kind, width, lid ? 0.29f : 0.2f);
+            visual.mesh = kind == catalog::kLip ? LipMesh(TailEdge(lid, edge)) : WingMesh(width, lid ? 0.29f : 0.2f);
             visual.materials = {paint, dark};
             auto& spoiler = object.Add<ZELK_VehicleUpgrade_Spoiler>();
             spoiler.SetUpForAuthoring();
