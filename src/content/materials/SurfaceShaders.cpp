@@ -65,7 +65,7 @@ Shader SurfaceShaders::Lens() {
 
 Shader SurfaceShaders::Tyre() {
     return {.name = "Tyre",
-            .properties = {{"_BaseColor", Color{0.2f, 0.2f, 0.21f, 1}}, {"_Radius", Color{0.32f}}, {"_Width", Color{0.22f}}},
+            .properties = {{"_BaseColor", Color{0.115f, 0.12f, 0.13f, 1}}, {"_Radius", Color{0.32f}}, {"_Width", Color{0.22f}}},
             .surface = glsl::kTyre};
 }
 

@@ -15,3 +15,4 @@ float rings = 0.5 + 0.5 * cos(radius * 900.0);
 surface.color = _BaseColor.rgb * mix(0.94 + 0.12 * rings, 0.45 + 0.6 * block, tread);
 surface.color *= 0.92 + 0.16 * Noise(objectPosition * 70.0);
 surface.roughness = mix(0.62, 0.85, tread);
+surface.shine = 0.3;  // else a flank has the colour of the ground that it mirrors

@@ -30,26 +30,25 @@ void Lathe(content::MeshBuilder& mesh, int part, const std::vector<Vector2>& lin
 // Within a rim of that radius, whose edge lies at x = face.
 void AddSpokes(content::MeshBuilder& mesh, const content::WheelShape& shape, float rim, float face) {
     using content::kRim;
-    Lathe(mesh, kRim, {{0.01f, rim * 0.25f}, {0.012f, rim * 0.72f}}, kSteps);  // brake disc
+    Lathe(mesh, kRim, {{0.01f, rim * 0.43f}, {0.012f, rim * 0.72f}}, 24);  // brake disc
 
     const float hub = face - shape.dish;
-    Lathe(mesh, kRim, {{hub + 0.012f, 0}, {hub + 0.01f, rim * 0.17f}, {hub - 0.02f, rim * 0.26f}}, 20);
+    Lathe(mesh, kRim, {{hub + 0.012f, 0}, {hub + 0.01f, rim * 0.17f}, {hub - 0.02f, rim * 0.26f}}, 14);
 
-    // Each spoke has a ridge, that takes the light on one side.
-    for (int spoke = 0; spoke < shape.spokes; ++spoke) {
-        const float middle = kTurn * (static_cast<float>(spoke) + 0.5f) / static_cast<float>(shape.spokes);
+    // Each spoke parts into two on its way out. They lean away from each other, so that one takes the light.
+    for (int branch = 0; branch < 2 * shape.spokes; ++branch) {
+        const float middle = kTurn * (static_cast<float>(branch / 2) + 0.5f) / static_cast<float>(shape.spokes);
         const auto at = [&](float x, float radius, float aside) {
             return Vector3(x, radius * std::cos(middle) - aside * std::sin(middle), radius * std::sin(middle) + aside * std::cos(middle));
         };
-        constexpr float kThick = 0.035f, kRidge = 0.008f;  // m
+        constexpr float kThick = 0.035f, kLean = 0.01f;  // m
         const float nave = rim * 0.15f, outer = rim - 0.012f, edge = face - 0.006f,
                     scale = rim / std::sqrt(static_cast<float>(shape.spokes));
-        const float innerHalf = scale * 0.21f, outerHalf = scale * 0.25f;
-        const Vector3 low = at(hub + kRidge, nave, 0), high = at(edge + kRidge, outer, 0), back(kThick, 0, 0);
-        const Vector3 a = at(hub, nave, -innerHalf), b = at(edge, outer, -outerHalf), c = at(edge, outer, outerHalf),
-                      d = at(hub, nave, innerHalf);
-        mesh.Quad(kRim, a, b, high, low);
-        mesh.Quad(kRim, low, high, c, d);
+        const float side = branch % 2 ? 1 : -1, root = side * scale * 0.13f, end = side * scale * 0.42f, half = scale * 0.14f;
+        const float left = side > 0 ? kLean : 0, right = kLean - left;
+        const Vector3 a = at(hub + left, nave, root - half), b = at(edge + left, outer, end - half),
+                      c = at(edge + right, outer, end + half), d = at(hub + right, nave, root + half), back(kThick, 0, 0);
+        mesh.Quad(kRim, a, b, c, d);
         mesh.Quad(kRim, a - back, b - back, b, a);
         mesh.Quad(kRim, d, c, c - back, d - back);
     }
