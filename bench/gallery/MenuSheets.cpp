@@ -3,6 +3,7 @@
 
 #include "Gallery.h"
 #include "challenges/WendmoorTaskNotification.h"
+#include "challenges/drift/DriftChallenge.h"
 #include "content/scenes/Cards.h"
 #include "content/scenes/CrashYard.h"
 #include "content/scenes/DemoMenu.h"
@@ -10,10 +11,14 @@
 #include "content/scenes/Hub.h"
 #include "engine/core/Screen.h"
 #include "engine/core/World.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/RigidBody.h"
 #include "engine/ui/Canvas.h"
 #include "featurelab/panel/ZELK_FeatureLabUI.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "ui/settings/ZELK_UI_SettingsLayout.h"
+#include "vehicle/ZELK.h"
+#include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
 
@@ -31,6 +36,19 @@ void KeepLabInPicture(SceneObject& root) {
     lab->Host().FindChild("Toast")->SetActive(false);
 }
 
+// The card of the drift square shows a slide, and is filmed from the car; all others from the scene's origin.
+SceneObject& Slide(gallery::Studio& studio) {
+    const auto* drift = World::Find<QuorvanGames::Wendmoor::Drift::DriftChallenge>();
+    if (!drift) return studio.Root();
+    ZELK_CarController& car = *drift->Vehicle();
+    ZELK::Transport(&car, {-16, 0.1f, 18}, TurnAbout(kUp, 140), true);
+    for (int i = 0; i < 24; ++i) {
+        car.Rigid()->SetVelocity(car.Host().Rotation() * Vector3(-10, 0, 11));
+        studio.RunSeconds(0.1f);
+    }
+    return car.Host();
+}
+
 // The program shows those in src/content/cards.
 const gallery::Entry cards{"cards", [] {
                                constexpr int kLarger = 3;  // the lab chooses its type for the screen on which it starts
@@ -43,7 +61,7 @@ const gallery::Entry cards{"cards", [] {
                                    Screen::width /= kLarger, Screen::height /= kLarger;
                                    World::Each<Canvas>([](Canvas& canvas) { canvas.SetEnabled(canvas.inWorld); });
                                    KeepLabInPicture(studio.Root());
-                                   studio.Look(studio.Root(), card.view.from, card.view.at, card.view.fieldOfView);
+                                   studio.Look(Slide(studio), card.view.from, card.view.at, card.view.fieldOfView);
                                    sheet.Add(studio, "");
                                }
                            }};

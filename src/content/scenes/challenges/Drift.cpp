@@ -1,4 +1,6 @@
 // A walled square of asphalt in the evening, with a figure of eight painted about two islands.
+#include <random>
+
 #include "challenges/drift/DriftHUD.h"
 #include "content/scenery/Course.h"
 #include "content/scenery/Scenery.h"
@@ -48,9 +50,33 @@ void AddLoop(Course& course, float side, Color color) {
     for (float degrees = 0; degrees < 360; degrees += 7.5f) {
         const Vector3 out = TurnAbout(kUp, side * degrees) * kRight * -side, onward = glm::cross(kUp, out) * side;
         if (degrees > 45 && degrees < 315) course.At(center + out * (kLoop + kHalfLane), onward).Field({0.9f, 3.2f}, color);
+        if (RoundToInt(2 * degrees) % 30 == 0)
+            course.At(center + out * (kIsland - kKerb / 2), onward).Field({kKerb, 1.5f}, Course::kRed, {}, 3);
         if (RoundToInt(2 * degrees) % 60 != 0) continue;
         course.Cone(center + out * (kIsland + 1));
         if (degrees > 0) course.At(center + out * kLoop, onward).Arrow(5);
+    }
+}
+
+// What earlier runs have left: the rear wheels of cars that slid round one of the loops.
+void AddTyreMarks(Course& course) {
+    constexpr Color kRubber{0.21f, 0.195f, 0.18f, 1};
+    constexpr int kSlides = 44, kCoat = 4;
+    constexpr float kStep = 4, kWidth = 0.22f, kTrack = 1.5f;  // degrees, m
+    std::minstd_rand chance(7);
+    const auto between = [&](float low, float high) { return Mix(low, high, static_cast<float>(chance() % 1000) / 1000); };
+    course.At({});
+    for (int slide = 0; slide < kSlides; ++slide) {
+        const Vector2 center(slide % 2 ? kLoop : -kLoop, between(-4, 4));
+        const float radius = between(16, kLoop + 5), from = between(0, 360), to = from + between(25, 110), drift = between(-0.05f, 0.05f);
+        for (const float wheel : {0.0f, kTrack}) {
+            const auto at = [&](float degrees) {
+                const float angle = glm::radians(degrees);
+                return center + Vector2(std::sin(angle), std::cos(angle)) * (radius + wheel + drift * (degrees - from));
+            };
+            for (float degrees = from; degrees < to; degrees += kStep)
+                course.Line(at(degrees), at(degrees + kStep), kWidth, kRubber, kCoat);
+        }
     }
 }
 
@@ -105,6 +131,7 @@ void Build(SceneObject& scene) {
     Course course(scene);
     AddLoop(course, -1, Course::kBlue);
     AddLoop(course, 1, Course::kOrange);
+    AddTyreMarks(course);
     AddSurroundings(course);
     course.Finish();
 
@@ -127,6 +154,6 @@ void content::AddDriftCard() {
              .goal = "Slide about the two islands for a minute. A wide angle scores more, and an unbroken drift up to double.",
              .controls = {"Backspace starts the run. Steer and tap Space to slide.", "Select starts the run. Steer and tap the handbrake.",
                           "Tap Start Run. Steer and tap the handbrake to slide."},
-             .view = {{0, 52, -88}, {0, 0, -4}, 50}},
+             .view = {{1.5f, 1.2f, 6.5f}, {1.5f, 0.5f, 0}, 40}},
             &Build);
 }
