@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <numbers>
-#include <random>
 
 #include "challenges/demo/ZELK_Prop.h"
 #include "content/scenery/Crowd.h"
@@ -182,14 +181,11 @@ Course& Course::Board(std::string_view words, Color color, float height) {
 
 Course& Course::Grandstand(float width, int rows) {
     constexpr float kTread = 1, kRise = 0.6f, kFirst = 1.6f, kSeat = 0.8f, kHeadroom = 3.4f;  // m
-    std::minstd_rand chance(static_cast<unsigned>(RoundToInt(std::abs(place.x + 3 * place.z))) + 1);
-    Crowd crowd(chance());
+    Crowd crowd(static_cast<unsigned>(RoundToInt(std::abs(place.x + 3 * place.z))) + 1);
     for (int row = 0; row < rows; ++row) {
         const float top = kFirst + kRise * static_cast<float>(row), z = kTread * (static_cast<float>(row) + 0.5f);
         Block({0, top / 2, z}, {width, top, kTread}, kConcrete);
-        for (float x = (kSeat - width) / 2; x < (width - kSeat) / 2; x += kSeat) {
-            if (chance() % 4) crowd.Seat({x, top, z - kTread / 2});
-        }
+        for (float x = (kSeat - width) / 2; x < (width - kSeat) / 2; x += kSeat) crowd.Seat({x, top, z - kTread / 2});
     }
     SceneObject& seats = crowds.AddChild("Crowd");
     seats.SetPosition(place);

@@ -53,7 +53,7 @@ constexpr Stance kStances[]{{kAtRest, kAtRest},     {kAtRest, kClapping},       
                             {kClapping, kClapping}, {kShouting, kShouting},        {kRaised, kAtRest},
                             {kRaised, kRaised},     {kRaised, kRaised, kStanding}, {kClapping, kClapping, kStanding}};
 
-// Looks along z. In place of colours it has the numbers of its clothes.
+// Looks along z. In place of colours it has the numbers of its clothes. With three sides there is no row left for its hair.
 std::shared_ptr<Mesh> BuildModel(const Stance& stance, int sides) {
     const auto& [hip, knee, ankle, toe] = stance.leg;
     const Vector3 waist(0, hip.y, hip.z);
@@ -95,6 +95,8 @@ void Copy(const Mesh& model, Vector3 place, Quaternion turn, float scale, const 
 }
 
 void content::Crowd::Seat(Vector3 edge) {
+    if (chance() % 4 == 0) return;
+
     constexpr Color kShirts[]{Course::kRed,   Course::kBlue,   Course::kYellow, Course::kWhite,
                               Course::kGreen, Course::kOrange, Course::kBlack};
     constexpr Color kPants[]{{0.12f, 0.17f, 0.3f, 1}, {0.2f, 0.28f, 0.42f, 1}, {0.1f, 0.1f, 0.11f, 1}, {0.45f, 0.38f, 0.28f, 1}};
@@ -112,6 +114,7 @@ void content::Crowd::Seat(Vector3 edge) {
                 made[stance][level] = BuildModel(kStances[stance], kLevels[level].sides);
         return made;
     }();
+
     const auto any = [this](const auto& choices) { return choices[chance() % std::size(choices)]; };
     const auto about = [this](float middle, float most) { return middle + most * (static_cast<float>(chance() % 201) / 100 - 1); };
 

@@ -17,7 +17,7 @@ class Crowd {
 public:
     explicit Crowd(unsigned seed) : chance(seed) {}
 
-    void Seat(engine::Vector3 edge);                // of a step, on which somebody sits and looks back along z
+    void Seat(engine::Vector3 edge);                // of a step, on which mostly somebody sits and looks back along z
     void Finish(engine::SceneObject& stand) const;  // in whose frame the places were given
 
 private:

@@ -19,7 +19,7 @@ namespace {
 
 constexpr float kPiece = 120;  // m
 
-constexpr float kSpeck = 0.03f;            // m²: a triangle of a letter, a slat or a spectator's head
+constexpr float kSpeck = 0.03f;            // m²: a triangle of a letter or a slat
 constexpr float kSpecksUnseenFrom = 180;   // m, where that is half a pixel
 constexpr std::size_t kLeastSaving = 200;  // triangles
 
