@@ -16,6 +16,7 @@
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/Showroom.h"
 #include "content/scenes/Stations.h"
+#include "content/scenes/challenges/Marshal.h"
 #include "content/settings/DayNight.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/Settings.h"
@@ -137,6 +138,10 @@ void content::BuildFreeDrive(SceneObject& scene) {
     ZELK_UI_ModernDashboard& dashboard = AddDrivingCanvas(scene);
     AddVehicleSwap(scene, dashboard);
     AddWayHome(scene, &dashboard);
+
+    // A truck that has climbed onto the end of a rail may hang there for good.
+    dashboard.Host().Add<Marshal>().stuck.words = {"Stuck? Press Esc, then Restart.", "Stuck? Press Start, then Restart.",
+                                                   "Stuck? Tap the menu, then Restart."};
 
     AddFreeDriveGround(scene);
     const RoadPlace start = FreeDriveStart();
