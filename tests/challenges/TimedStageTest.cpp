@@ -64,7 +64,7 @@ TEST_F(TimedStage, IsWonThenLostByAMissedGate) {
     EXPECT_EQ(stage.State(), StageState::Waiting);
     ASSERT_TRUE(DriveUntil([&] { return stage.CheckpointsPassed() == 1; }));
     DriveThrough(*stage.checkpoints[2]);
-    player.Hold({.throttle = true}, 3);
+    player.Hold({}, 3);
     EXPECT_TRUE(player.Reads("Missed a gate")) << player.Screen();
     DriveThrough(*stage.finishGate);
     EXPECT_TRUE(player.Reads("NEXT: CHECKPOINT 2")) << player.Screen();

@@ -1,5 +1,6 @@
 #include "content/scenes/challenges/Marshal.h"
 
+#include <cmath>
 #include <utility>
 
 #include "engine/core/Time.h"
@@ -14,13 +15,15 @@ void content::Marshal::WatchGates(std::function<std::optional<Vector3>(const ZEL
     constexpr std::string_view kWords = "Missed a gate: go back, or press Retry.";
     lost = {2, {kWords, kWords, "Missed a gate: go back, or tap Retry."}};
     isLost = [beyond = std::move(beyond)](const ZELK_CarController& car) {
+        constexpr float kGoesBack = -2;  // km/h
         const std::optional<Vector3> onward = beyond(car);
-        return onward && car.speed * glm::dot(car.Host().Forward(), *onward) >= 0;
+        return onward && car.speed * glm::dot(car.Host().Forward(), *onward) > kGoesBack;
     };
 }
 
 void content::Marshal::OnFrame() {
     constexpr float kAway = 3, kEvery = 2;  // m; s, less than a message stays
+    constexpr float kRolls = 2;             // km/h
     const ZELK_CarController* const car = ZELK_SceneManager::Instance().activePlayerVehicle.get();
     if (!car || ZELK::IsReplayActive()) return;
 
@@ -31,7 +34,7 @@ void content::Marshal::OnFrame() {
         seconds = 0;
         return;
     }
-    if (std::max(car->throttleInput_P, car->brakeInput_P) < 0.1f) return;
+    if (std::max(car->throttleInput_P, car->brakeInput_P) < 0.1f && std::abs(car->speed) < kRolls) return;
     seconds += Time::Delta();
     const Hint& hint = strays ? lost : stuck;
     if (seconds < hint.patience) return;

@@ -11,7 +11,7 @@ class ZELK_CarController;
 
 namespace content {
 
-// Watches the player, and says what helps once he presses his pedals in vain.
+// Watches the player, and says what helps once he drives in vain.
 class Marshal : public engine::Component {
 public:
     struct Hint {
