@@ -232,7 +232,7 @@ void Events() {
     for (const auto& [place, view] : {std::pair{"chase camera", View::TPS}, {"driver's seat", View::FPS}})
         for (const Event& event : kEvents) {
             float time = 0;
-            const auto drive = [&](bool muted) {
+            const auto drive = [&, view = view](bool muted) {
                 Random::Seed(1);
                 Track track;
                 World::Find<ZELK_Camera>()->ChangeCamera(view);

@@ -108,10 +108,10 @@ void ZELK_ReplayDirector::OnEnable() {
 
 void ZELK_ReplayDirector::OnDisable() {
     ZELK_InputManager::OnReplay.Remove(*this, &ZELK_ReplayDirector::OnReplayInput);
+    if (current == this) current = nullptr;  // first: whoever hears that the replay ended could start it again
     CallGuarded([this] { StopReplay(); });
     WorldState().ReleaseOverrides();
     FlushPendingInterpolation();
-    if (current == this) current = nullptr;
     recordingStepAccumulator = 0;
     currentFrame = lastRecordedFrame = -1;
 }
@@ -288,7 +288,7 @@ void ZELK_ReplayDirector::RollBackFailedStart() {
 }
 
 void ZELK_ReplayDirector::StopReplay() {
-    if (!IsReplaying()) return;
+    if (!IsReplaying() || std::exchange(ending, true)) return;
     PrepareEnd();
     CallGuarded([this] { Playback()->End(); });
     CallGuarded([this] { WorldState().Restore(); });
@@ -303,7 +303,7 @@ void ZELK_ReplayDirector::StopReplay() {
 }
 
 bool ZELK_ReplayDirector::ResumeFromReplay() {
-    if (!CanResume()) return false;
+    if (!CanResume() || std::exchange(ending, true)) return false;
     CallGuarded([this] { SetRewinding(false); });
     PrepareEnd();
 
@@ -344,7 +344,7 @@ void ZELK_ReplayDirector::HandBackTime() {
     Time::scale = savedTimeScale;
     Audio::paused = savedAudioPause;
     state = ReplayState::Recording;
-    active = paused = rewinding = false;
+    active = paused = rewinding = ending = false;
     recordingStepAccumulator = 0;
 }
 

@@ -248,6 +248,7 @@ private:
     bool savedAudioPause = false;
     float speed = 1;
     bool paused = false, rewinding = false, crashSlowMo = false;
+    bool ending = false;  // a listener that stops the replay now comes too late
     bool photoModeWasActive = false;
     std::string lastStartMessage;
     int resumesUsed = 0;

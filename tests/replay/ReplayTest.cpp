@@ -462,6 +462,26 @@ TEST_F(Replay, AListenerThatThrowsCannotLeaveTheWorldFrozen) {
     EXPECT_EQ(body.Position(), position);
 }
 
+TEST_F(Replay, AListenerThatStopsOrRestartsItMeanwhileComesTooLate) {
+    CrashIntoAWall();
+    std::string error;
+    const std::unique_ptr<ZELK_ReplayClip> clip = director.CaptureClip("Crash", error);
+    ASSERT_EQ(ZELK::PlayReplayClip(*clip), Result::Started);
+    int repairs = 0, ends = 0;
+    ZELK_Damage::BeforeRepair.Add(director, [&](ZELK_CarController&) {
+        ++repairs;
+        director.StopReplay();
+    });
+    ZELK_Events::OnZELKReplayEnded.Add(director, [&] {
+        ++ends;
+        director.StartReplay();
+    });
+    director.SetEnabled(false);
+    EXPECT_GT(repairs, 0);
+    EXPECT_EQ(ends, 1);
+    EXPECT_FALSE(ZELK_ReplayDirector::IsActive() || body.kinematic);
+}
+
 TEST_F(Replay, AClipPlaysOnAVehicleOfItsOwnThatLeavesWithIt) {
     world.RunSeconds(3);
     std::string error;
