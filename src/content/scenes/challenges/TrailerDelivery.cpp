@@ -67,8 +67,9 @@ public:
 
     void OnPhysicsStep() override {
         constexpr float kFullThrottle = 3, kNoThrottle = 9;  // km/h
-        ZELK_CarController& car = *Host().Get<ZELK_CarController>();
-        if (car.reversingNow) car.Engine()->LimitFuel(1 - Fraction(kFullThrottle, kNoThrottle, car.absoluteSpeed()));
+        ZELK_CarController* const car = Host().Get<ZELK_CarController>();
+        ZELK_Engine* const engine = car && car->reversingNow ? car->Engine() : nullptr;
+        if (engine) engine->LimitFuel(1 - Fraction(kFullThrottle, kNoThrottle, car->absoluteSpeed()));
     }
 };
 
