@@ -74,8 +74,8 @@ void ZELK_ReplayBuffer::TruncateAfter(std::int64_t frame) {
     if (count == 0 || frame >= NewestFrame()) return;
     if (frame < OldestFrame()) return Clear();
 
+    pendingCutFrame = IsCut(frame + 1) ? frame + 1 : -1;  // the frame comes again
     count -= static_cast<int>(NewestFrame() - frame);
     nextFrame = frame + 1;
     while (eventCount > 0 && EventAt(eventCount - 1).frame > frame) --eventCount;
-    if (frame < pendingCutFrame) pendingCutFrame = -1;
 }

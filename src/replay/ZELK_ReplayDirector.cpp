@@ -39,14 +39,16 @@ bool IsRecorderBusy(const Ref<ZELK_CarController>& car) {
 
 ZELK_CrashCamera* CrashCameraInSlowMotion() { return ZELK_CrashCamera::OwnsTimeNow() ? World::Find<ZELK_CrashCamera>() : nullptr; }
 
-// What the frame shows. A prop counts in the frames between its recorded ones, too.
+// What the frame shows. A prop counts before its first recorded frame, too; the parts of the vehicles come with their damage.
 ZELK_ReplayWorldState::Kept ShownAt(std::int64_t frame, const ZELK_ReplayDirector& director) {
     ZELK_ReplayWorldState::Kept shown;
     const ZELK_ReplayPlayback& playback = *director.Playback();
     for (int slot = 0; slot < playback.SlotCount(); ++slot)
         if (playback.IsSlotPresent(slot, frame)) shown.cars.push_back(playback.SlotVehicle(slot));
     for (int prop = 0; prop < director.Buffer()->MaxProps(); ++prop)
-        if (playback.PropPose(prop).present) shown.bodies.push_back(director.Capture()->Props()[prop]);
+        if (const Ref<RigidBody>& body = director.Capture()->Props()[prop];
+            playback.PropPose(prop).present && !director.IsParticipantPart(body.get()))
+            shown.bodies.push_back(body);
     return shown;
 }
 
@@ -317,7 +319,7 @@ bool ZELK_ReplayDirector::ResumeFromReplay() {
     const ZELK_ReplayWorldState::Kept shown = ShownAt(frame, *this);
     CallGuarded([this] { Playback()->End(); });
     CallGuarded([&] { WorldState().Restore(shown); });
-    Playback()->LetPropsGo();
+    Playback()->LetGo(shown.bodies);
     for (const Ref<ZELK_CarController>& car : shown.cars)
         if (car) LeaveLostTrailer(*car);
     CallGuarded([this] { CameraDirector()->End(); });

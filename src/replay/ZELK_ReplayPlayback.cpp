@@ -298,12 +298,12 @@ void ZELK_ReplayPlayback::PoseProps() {
 }
 
 // Their velocity is that of the way to this frame.
-void ZELK_ReplayPlayback::LetPropsGo() const {
+void ZELK_ReplayPlayback::LetGo(const std::vector<Ref<RigidBody>>& shown) const {
     const std::int64_t before = std::max(frame - 1, windowStart);
     for (int prop = 0; prop < buffer.MaxProps(); ++prop) {
         RigidBody* const body = capture.Props()[prop].get();
         const ZELK_ReplayPropFrame from = PropPose(prop, before, 0), to = PropPose(prop, before + 1, 0);
-        if (!body || !from.present || !to.present) continue;
+        if (!body || std::ranges::find(shown, body) == shown.end() || !from.present || !to.present) continue;
         const Vector3 center = body->CenterOfMass();
         const float seconds = buffer.StepSeconds();
         Vector3 axis;

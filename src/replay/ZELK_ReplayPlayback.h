@@ -61,7 +61,7 @@ public:
     ZELK_CarController* SlotVehicle(int slot) const;  // null: none, or no such slot
     bool IsSlotPresent(int slot, std::int64_t f) const;
     ZELK_ReplayPropFrame PropPose(int prop) const { return PropPose(prop, frame, CurrentBlend()); }  // in the frame shown
-    void LetPropsGo() const;                                                                         // as fast as they were in that frame
+    void LetGo(const std::vector<engine::Ref<engine::RigidBody>>& shown) const;  // props, as fast as they were in that frame
     int AppliedImpacts(int slot) const { return InRange(slot) ? slots[slot].appliedImpacts : 0; }
 
     // The impacts on the timeline, the oldest first

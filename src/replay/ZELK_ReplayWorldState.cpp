@@ -357,6 +357,8 @@ void ZELK_ReplayWorldState::LayLostPieces(const ZELK_ReplayCapture& capture, std
         if (lost && lost->refitted >= 0) {
             record.body.rigid->SetPosition(lost->position);
             record.body.rigid->SetRotation(lost->rotation);
+            record.body.rigid->SetVelocity({});
+            record.body.rigid->SetAngularVelocity({});
         } else if (record.broken) {
             record.body.RestoreBody();
         }

@@ -31,13 +31,13 @@ TEST(ReplayBuffer, ReusesItsOldestRowEmptyAndDropsItsImpacts) {
 TEST(ReplayBuffer, TruncatingHandsOutTheSameNumbersAgain) {
     ZELK_ReplayBuffer buffer = Recorded(15);
     for (const int frame : {8, 9}) buffer.AddEvent({.frame = frame});
-    buffer.MarkCut(buffer.NextFrame());
+    for (const std::int64_t frame : {std::int64_t{9}, buffer.NextFrame()}) buffer.MarkCut(frame);
 
     buffer.TruncateAfter(8);
     EXPECT_EQ(buffer.EventCount(), 1);
     EXPECT_EQ(buffer.OldestFrame(), 5);
     for (int frame = 9; frame < 17; ++frame) EXPECT_EQ(buffer.BeginFrame(), frame);
-    EXPECT_EQ(buffer.LastCut(7, 16), 7);
+    EXPECT_EQ(buffer.LastCut(7, 16), 9);
 
     buffer.TruncateAfter(2);  // older than all that it holds
     EXPECT_EQ(buffer.Count(), 0);

@@ -347,6 +347,7 @@ TEST_F(Replay, ARepairThatIsStillToComeAfterResumingIsForgotten) {
     ASSERT_EQ(director.StartReplay(), Result::Started);
     director.Seek(1.5f);
     ASSERT_TRUE(director.ResumeFromReplay());
+    EXPECT_EQ(bumper.Rigid()->Velocity(), Vector3());  // it lies there since
     bumper.Rigid()->SetPosition({9, 1, 0});
     world.RunSeconds(2);
     const Vector3 lies = bumper.Host().Position();
