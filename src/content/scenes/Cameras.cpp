@@ -10,6 +10,9 @@
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
+#include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_GetBounds.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
@@ -67,6 +70,19 @@ void AddCinematicCamera(SceneObject& scene) {
     player.loop = true;
 }
 
+// What was hit hides a vehicle from most sides, so all of it must fit into the crash shot from where it is seen lengthwise.
+class ShotFitter : public Component {
+public:
+    void OnEnable() override { ZELK_Events::OnVehicleChangedToVehicle.Add(*this, &ShotFitter::Fit); }
+    void OnDisable() override { ZELK_Events::OnVehicleChangedToVehicle.Remove(*this, &ShotFitter::Fit); }
+
+private:
+    void Fit(ZELK_CarController* vehicle) {
+        constexpr float kAway = 7.4f;  // halves of its length
+        if (vehicle) Host().Get<ZELK_CrashCamera>()->shotDistance = kAway * ZELK_GetBounds::GetVehicleBounds(vehicle->Host()).Half().z;
+    }
+};
+
 }
 
 ZELK_Camera& content::BuildPlayerCamera() {
@@ -89,8 +105,8 @@ ZELK_Camera& content::BuildPlayerCamera() {
 void content::AddCameras(SceneObject& scene) {
     World::Instantiate(*ZELK_Settings::Instance()->ZELKMainCamera, &scene);
     auto& crash = scene.AddChild("Crash Camera").Add<ZELK_CrashCamera>();
-    crash.shotDistance = 17;  // what was hit hides it from most sides, so the vehicle must fit in from where it is seen lengthwise
     crash.crashFOV = 30;
+    crash.Host().Add<ShotFitter>();
     scene.AddChild("Roadside Camera").Add<ZELK_FixedCamera>();
     AddCinematicCamera(scene);
 }
