@@ -31,7 +31,7 @@ constexpr Vector3 kRoad[]{{-160, 0, -150}, {-160, 0, -100},   {-160, 0, -50}, {-
 constexpr float kFinish = 20, kGrid = 55, kStart = 72, kCheckpoints[]{300, 530, 735, 990, 1220};
 constexpr Stretch kGravel{400, 930};
 
-constexpr float kGateWidth = 13.6f, kFinishWidth = 15.4f, kGateHeight = 5;  // m: the posts stand behind rails and barriers
+constexpr float kGateWidth = 13.6f, kArenaWidth = 15.4f, kGateHeight = 5;  // m: the posts stand behind rails and barriers
 
 TimedStageGate& AddGate(SceneObject& scene, Course& course, float along, const std::string& name, Color color, float width = kGateWidth) {
     const RoadLine::RoadSample place = TimedStageRoad().At(along);
@@ -44,9 +44,9 @@ TimedStageGate& AddGate(SceneObject& scene, Course& course, float along, const s
 }
 
 void AddGates(SceneObject& scene, Course& course, TimedStageChallenge& challenge) {
-    challenge.startGate = &AddGate(scene, course, kStart, "Start", Course::kGreen);
+    challenge.startGate = &AddGate(scene, course, kStart, "Start", Course::kGreen, kArenaWidth);
     course.Chequer({2 * kRoadEdge, 1});
-    challenge.finishGate = &AddGate(scene, course, kFinish, "Finish", Course::kRed, kFinishWidth);
+    challenge.finishGate = &AddGate(scene, course, kFinish, "Finish", Course::kRed, kArenaWidth);
     course.Chequer({2 * kRoadEdge, 2});
     for (const float along : kCheckpoints) {
         const int number = challenge.CheckpointCount() + 1;
