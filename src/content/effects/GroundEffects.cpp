@@ -124,8 +124,8 @@ ZELK_Skidmarks* Skidmarks(Color color, float furrow) {
 SceneObject* content::BuildGroundParticles(Ground ground) {
     switch (ground) {
         case Ground::Asphalt:
-            return SlipParticles("Tyre Smoke", {Cloud({0.95f, 0.96f, 0.98f, 0.72f}, 2.7f, 2.1f), 8, 13},
-                                 {Wisps({0.97f, 0.97f, 0.98f, 0.8f}, 3), 14, 45}, 0.3f);
+            return SlipParticles("Tyre Smoke", {Cloud({0.95f, 0.96f, 0.98f, 0.72f}, 2.7f, 2.1f), 0, 20},
+                                 {Wisps({0.97f, 0.97f, 0.98f, 0.8f}, 3), 0, 60}, 0);
         case Ground::Gravel:
             return SlipParticles("Gravel Dust", {Cloud({0.9f, 0.83f, 0.72f, 0.62f}, 3, 2.2f), 12, 16},
                                  {Grit({0.3f, 0.27f, 0.23f, 1}, {0.62f, 0.58f, 0.52f, 1}, 0.06f, 0.35f), 90, 150}, 1);

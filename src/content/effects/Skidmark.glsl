@@ -6,7 +6,7 @@ float sharp = clamp(1.0 - fwidth(uv.x) * 7.0, 0.0, 1.0);
 float ribs = mix(0.8, smoothstep(0.02, 0.22, abs(fract(uv.x * 5.0 + 0.5) - 0.5)), sharp);
 float edge = 1.0 - smoothstep(0.8, 1.0, across + 0.25 * (grain - 0.5) * across);
 // Loose ground shows the lightest slip; on asphalt a tyre leaves rubber only once it has lost its grip.
-float strength = _Furrow.x > 0.0 ? 1.0 - exp(-4.0 * vertexColor.a) : smoothstep(0.4, 1.0, vertexColor.a);
+float strength = _Furrow.x > 0.0 ? 1.0 - exp(-4.0 * vertexColor.a) : smoothstep(0.85, 1.0, vertexColor.a);
 
 // In loose ground the tyre digs a dark rut, and pushes up lighter ridges beside it.
 float ridge = smoothstep(0.5, 0.85, across) * _Furrow.x;

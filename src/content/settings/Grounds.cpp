@@ -16,22 +16,16 @@ namespace {
 struct GroundSpec {
     const char* name;
     float forwardStiffness, sidewaysStiffness;  // share of the tyre's grip
-    bool hard = false;
-    float contactFriction = 0.6f;  // of everything else that lies on it
+    float fullSlide = 0.4f;                     // slip beyond the first sound that makes a tyre as loud as it gets
+    float contactFriction = 0.6f;               // of everything else that lies on it
 };
 
-// Slip from which a tyre is heard and leaves marks, and how much more makes it as loud as it gets. On hard ground a wheel that the
-// brakes' aid keeps at its grip does neither.
-struct Skid {
-    float from, range;
-};
-constexpr Skid kLooseSkid{0.25f, 0.4f}, kHardSkid{1, 0.8f};
+constexpr float kSqueal = 1.5f;  // full slide on hard ground: it tells a locked wheel from one that the brakes' aid keeps at its grip
 
 // By content::Ground
 constexpr GroundSpec kGrounds[] = {
-    {"Asphalt", 1, 1, true},     {"Gravel", 0.72f, 0.68f},    {"Grass", 0.6f, 0.55f},
-    {"Sand", 0.5f, 0.5f},        {"Wet", 0.78f, 0.72f, true}, {"Ice", 0.18f, 0.15f, false, 0.05f},
-    {"Rock", 0.95f, 0.9f, true},
+    {"Asphalt", 1, 1, kSqueal},     {"Gravel", 0.72f, 0.68f},           {"Grass", 0.6f, 0.55f},         {"Sand", 0.5f, 0.5f},
+    {"Wet", 0.78f, 0.72f, kSqueal}, {"Ice", 0.18f, 0.15f, 0.4f, 0.05f}, {"Rock", 0.95f, 0.9f, kSqueal},
 };
 static_assert(std::size(kGrounds) == content::kGroundCount);
 
@@ -67,9 +61,7 @@ void content::AddGrounds() {
             ground.groundMaterial = MaterialOf(static_cast<Ground>(i));
             ground.forwardStiffness = kGrounds[i].forwardStiffness;
             ground.sidewaysStiffness = kGrounds[i].sidewaysStiffness;
-            const Skid& slips = kGrounds[i].hard ? kHardSkid : kLooseSkid;
-            ground.slip = slips.from;
-            ground.volumeSlipRange = slips.range;
+            ground.volumeSlipRange = kGrounds[i].fullSlide;
             const SkidSound skid = MakeSkidSound(static_cast<Ground>(i));
             ground.groundSound = skid.clip;
             ground.volume = skid.volume;
