@@ -63,10 +63,7 @@ std::shared_ptr<const SceneLoad> Scenes::Load(std::string_view pathOrName) {
 }
 
 void Scenes::PictureShown() {
-    for (Waiting& next : waiting) {
-        next.pictureShown = true;
-        next.load->progress = 0.9f;
-    }
+    for (Waiting& next : waiting) next.pictureShown = true;
 }
 
 void Scenes::ChangeIfDue() {
@@ -74,7 +71,6 @@ void Scenes::ChangeIfDue() {
     const Waiting next = std::move(waiting.front());
     waiting.pop_front();
     Change(next.path);
-    next.load->progress = 1;
     next.load->done = true;
 }
 
