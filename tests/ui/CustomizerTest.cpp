@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <random>
 
 #include "content/workshop/Catalog.h"
@@ -10,6 +11,8 @@
 #include "effects/lights/ZELK_Lights.h"
 #include "effects/particles/ZELK_Particles.h"
 #include "effects/particles/ZELK_WheelSlipParticles.h"
+#include "engine/core/Files.h"
+#include "engine/core/Finally.h"
 #include "engine/core/Preferences.h"
 #include "engine/core/World.h"
 #include "engine/physics/RigidBody.h"
@@ -248,6 +251,26 @@ TEST(Suspension, IsAppliedToAVehicleThatWasPutAwayInItsFirstFrame) {
     sedan.car.Host().SetActive(true);
     world.Run(1);
     EXPECT_EQ(sedan.Wheel().camber, 4);
+}
+
+TEST(Customizer, FitsWhatIsStoredAsSoonAsTheStoreCanBeRead) {
+    const std::filesystem::path before = Files::DataFolder(), folder = before / "unread", file = folder / "preferences.json";
+    std::filesystem::create_directories(file);  // as unreadable as one of another user
+    const Finally tidyUp{[&] {
+        Files::SetDataFolder(before);
+        std::filesystem::remove_all(folder);
+    }};
+    Files::SetDataFolder(folder);
+    TestWorld world;
+    Customized sedan;
+    world.Run(2);
+    sedan.customizer.PaintManager()->Paint(kRed);
+
+    std::filesystem::remove(file);
+    Files::WriteText(file, R"({"Sedan":"{\"engineLevel\":2}"})");
+    world.Run(2);
+    sedan.customizer.UpgradeManager()->UpgradeEngine();
+    EXPECT_EQ(ZELK_CustomizationLoadout::FromJson(Preferences::Text("Sedan"))->engineLevel, 3);
 }
 
 TEST(Customizer, ABadLoadoutGivesACarThatDrives) {

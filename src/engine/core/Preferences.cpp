@@ -37,34 +37,24 @@ std::filesystem::path File() { return store.folder / "preferences.json"; }
 
 // Without a sound file, the values known so far. Throws when it can't be read now: that is no damage.
 Tree ReadFile() {
-    std::error_code ignored;
-    if (!std::filesystem::exists(File(), ignored)) return store.values;
+    if (!std::filesystem::exists(File())) return store.values;
     const std::string text = Files::ReadText(File());
     if (WithinJsonLimits(text)) {
         Tree values = Tree::parse(text, nullptr, false);
         if (values.is_object()) return values;
     }
     const std::filesystem::path aside = store.folder / "preferences.broken.json";
+    std::error_code ignored;
     std::filesystem::rename(File(), aside, ignored);
     Log::Warning("The preferences are damaged and start anew. The old file is kept as " + aside.string());
     return store.values;
-}
-
-// Another instance may have saved since this one read the file. So only the changes go into it.
-Tree FileWithChanges() {
-    Tree merged = ReadFile();
-    for (const std::string& key : store.changed) {
-        if (const auto value = store.values.find(key); value != store.values.end()) merged[key] = *value;
-        else merged.erase(key);
-    }
-    return merged;
 }
 
 Tree& Values() {
     if (store.folder.native() != Files::DataFolder().native()) store = {Files::DataFolder()};
     if (store.isRead) return store.values;
     try {
-        store.values = FileWithChanges();
+        store.values.update(ReadFile());  // what is stored goes before what began with the defaults meanwhile
         store.isRead = true;
     } catch (const std::exception& error) {
         if (!std::exchange(store.isWarned, true))
@@ -92,6 +82,16 @@ void Set(std::string_view key, Tree value) {
     store.changed.emplace(key);
 }
 
+// Another instance may have saved since this one read the file. So only the changes go into it.
+Tree FileWithChanges() {
+    Tree merged = ReadFile();
+    for (const std::string& key : store.changed) {
+        if (const auto value = store.values.find(key); value != store.values.end()) merged[key] = *value;
+        else merged.erase(key);
+    }
+    return merged;
+}
+
 // One instance at a time. So what is left of another save was cut short.
 void WriteChanges() {
     const int folder = open(store.folder.c_str(), O_RDONLY | O_CLOEXEC);
@@ -104,10 +104,15 @@ void WriteChanges() {
 
 }
 
+bool Preferences::InReach() {
+    Values();
+    return store.isRead;
+}
+
 bool Preferences::Has(std::string_view key) { return Find(key); }
 
 void Preferences::Remove(std::string_view key) {
-    if (Values().erase(key) || !store.isRead) store.changed.emplace(key);
+    if (Values().erase(key)) store.changed.emplace(key);
 }
 
 int Preferences::Int(std::string_view key, int fallback) {

@@ -55,6 +55,13 @@ void ZELK_Customizer::OnStart() {
     if (initializeMethod == InitializeMethod::AfterFirstPhysicsStep) StartRoutine(InitializeAfterStep());
 }
 
+// Else the player's next change would store the stock vehicle over the saved one.
+void ZELK_Customizer::OnFrame() {
+    if (!loadsLater || !Preferences::InReach()) return;
+    Load();
+    Initialize();
+}
+
 Routine ZELK_Customizer::InitializeAfterStep() {
     co_await NextPhysicsStep();
     Initialize();
@@ -90,6 +97,7 @@ void ZELK_Customizer::ShowAll() {
 void ZELK_Customizer::Save() { Preferences::SetText(saveFileName, loadout.ToJson()); }
 
 void ZELK_Customizer::Load() {
+    loadsLater = !Preferences::InReach();
     if (!Preferences::Has(saveFileName)) return;
     const std::optional<ZELK_CustomizationLoadout> stored = ZELK_CustomizationLoadout::FromJson(Preferences::Text(saveFileName));
     if (!stored) Log::Warning("ZELK: the saved loadout '" + saveFileName + "' cannot be read; using the stock vehicle.");

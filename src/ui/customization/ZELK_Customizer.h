@@ -65,6 +65,7 @@ public:
     void OnCreate() override;
     void OnEnable() override;
     void OnStart() override;
+    void OnFrame() override;
     void OnDestroy() override { ReleaseSaveKey(); }
 
 private:
@@ -86,4 +87,5 @@ private:
     engine::Ref<ZELK_VehicleUpgrade_NeonManager> neonManager;
     bool started = false;
     bool pendingWheelUpgrade = false;  // wheels and upgrades wait for the start
+    bool loadsLater = false;           // the store was out of reach
 };

@@ -107,7 +107,9 @@ TEST_F(PreferencesTest, WaitForAFileThatCantBeReadNow) {
     Files::WriteText(elsewhere, R"({"runs":1,"volume":2})");
     fs::create_directory(file);  // as unreadable as one of another user
     EXPECT_FALSE(Preferences::Has("volume"));
+    EXPECT_FALSE(Preferences::InReach());
     Preferences::SetInt("runs", 5);
+    Preferences::SetInt("best", 3);
     EXPECT_THROW(Preferences::Save(), PreferencesError);
 
     fs::remove(file);
@@ -115,7 +117,7 @@ TEST_F(PreferencesTest, WaitForAFileThatCantBeReadNow) {
     Files::WriteText(folder / "elsewhere.json.unfinished-123456", "cut short");
     EXPECT_EQ(Preferences::Int("volume"), 2);
     Preferences::Save();
-    EXPECT_EQ(Files::ReadText(elsewhere), R"({"runs":5,"volume":2})");
+    EXPECT_EQ(Files::ReadText(elsewhere), R"({"best":3,"runs":1,"volume":2})");
     EXPECT_TRUE(fs::is_symlink(file));
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
 }
