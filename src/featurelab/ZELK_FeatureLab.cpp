@@ -97,7 +97,7 @@ Routine ZELK_FeatureLab::CaptureDefaults() {
     if (!HasVehicle() || std::ranges::count(capturedDefaults, context.V(), &Defaults::vehicle)) co_return;
 
     const ZELK_Customizer* const customizer = context.V()->Customizer();
-    auto& values = capturedDefaults.emplace_back(context.V(), customizer ? customizer->loadout.ToJson() : "").values;
+    auto& values = capturedDefaults.emplace_back(Defaults{context.V(), customizer ? customizer->loadout.ToJson() : "", {}}).values;
     for (const auto& entry : entries) {
         if (!entry->IsAvailable(context)) continue;
         try {
