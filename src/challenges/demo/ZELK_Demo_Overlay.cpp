@@ -75,7 +75,7 @@ void ZELK_Demo::BuildOverlay() {
 
     Inscribe(AddPart(overlay, "Label", {800, 50}, -18), loadingIndicatorTextString, 34, {0.92f, 0.92f, 0.95f, 1}).style.bold = true;
     if (!loadingIndicatorSubText.empty() || (useVehiclePool && preWarmVehiclesOnStart))
-        loadingSubLabel = &Inscribe(AddPart(overlay, "SubLabel", {800, 30}, -52), loadingIndicatorSubText, 17, {0.62f, 0.64f, 0.7f, 1});
+        loadingSubLabel = &Inscribe(AddPart(overlay, "SubLabel", {800, 30}, -52), loadingIndicatorSubText, 18, {0.62f, 0.64f, 0.7f, 1});
 }
 
 void ZELK_Demo::OnFrame() {
