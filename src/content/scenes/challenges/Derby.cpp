@@ -23,19 +23,18 @@ namespace {
 
 constexpr float kArena = 70, kWall = 1.5f;  // m
 constexpr float kGrid = 26;                 // m from the middle
+constexpr float kHunt = 52;                 // m, where the rivals' ways lead
 constexpr float kTorque = 650;              // N m, of the player: he gets away from a standoff at once
 constexpr float kHour = 15.4f;              // h
 constexpr Color kClay{0.56f, 0.42f, 0.30f, 1};
 
-// The player can get away from most of them, and come back faster. One is a match for who only pushes.
 struct Rival {
     std::string_view name;
     Color paint;
-    float throttle = 0.35f;  // 0..1, at most
 };
 constexpr Rival kRivals[]{{"Red Rita", {0.7f, 0.04f, 0.03f, 1}},
                           {"Lemon Lou", {0.92f, 0.72f, 0.04f, 1}},
-                          {"Green Gus", {0.08f, 0.5f, 0.12f, 1}, 0.7f},
+                          {"Green Gus", {0.08f, 0.5f, 0.12f, 1}},
                           {"Violet Vi", {0.42f, 0.1f, 0.58f, 1}},
                           {"Chalky Joe", {0.86f, 0.86f, 0.83f, 1}}};
 constexpr int kCars = std::size(kRivals) + 1;
@@ -83,10 +82,9 @@ void AddStadium(SceneObject& scene) {
     course.Finish();
 }
 
-BoxCollider& AddFloor(SceneObject& scene) {
+void AddFloor(SceneObject& scene) {
     SceneObject& floor = AddCountry(scene, Vector2(kArena), Ground::Gravel);
     floor.Get<MeshVisual>()->OwnMaterial(0)->Set("_BaseColor", kClay);
-    return *floor.Get<BoxCollider>();
 }
 
 // The match
@@ -99,17 +97,27 @@ ZELK_AI& AddRival(ChallengeScene& stage, int place) {
     ZELK_AI& driver = *car.Host().FindBelow<ZELK_AI>();
     driver.behaviour = ZELK_AI::BehaviourType::ChaseTarget;
     driver.agressiveness = 3;
-    driver.maxThrottle = rival.throttle;
+    driver.maxBrake = 0.25f;  // too little to brake for a turn, which would hold him at 25 km/h
     driver.Host().Get<ZELK_AIDynamicObstacleAvoidance>()->SetEnabled(false);  // it would swerve round its prey
     return driver;
 }
 
-DerbyMatch& AddMatch(ChallengeScene& stage, BoxCollider& floor) {
+// The rivals find their ways on this, just below the floor. It keeps off the wall: who drives after a car along it would run his nose
+// into it time and again.
+BoxCollider& AddHuntingGround(SceneObject& scene) {
+    auto& ground = scene.AddChild("Hunting Ground").Add<BoxCollider>();
+    ground.center.y = -0.52f;
+    ground.size = {kHunt, 1, kHunt};
+    return ground;
+}
+
+DerbyMatch& AddMatch(ChallengeScene& stage) {
     auto& match = stage.scene.AddChild("Derby Match").Add<DerbyMatch>();
     // A blow at 60 km/h does three times as much as one at 20, so that a run-up pays; shoving does nothing.
     // The hardest one leaves half a car, and the rivals don't wreck each other before time is up: who only stands and waits would win.
-    match.settings = std::make_shared<DerbySettings>(DerbySettings{.fullDamageImpulse = 13000, .maximumDamage = 0.5f});
-    match.arenaFloor = &floor;
+    match.settings =
+        std::make_shared<DerbySettings>(DerbySettings{.minimumImpulse = 2500, .fullDamageImpulse = 22000, .maximumDamage = 0.5f});
+    match.arenaFloor = &AddHuntingGround(stage.scene);
     match.player = &stage.AddPlayer(kSedan, -kGrid * Inward(0), Inward(0), "Arcade");
     match.player->Host().name = "You";
     match.player->Host().FindBelow<ZELK_Engine>(Inactive::Include)->maximumTorqueAsNM = kTorque;
@@ -152,7 +160,8 @@ void AddHud(ChallengeScene& stage, DerbyMatch& match) {
 
 void Build(SceneObject& scene) {
     ChallengeScene stage(scene, kHour);
-    DerbyMatch& match = AddMatch(stage, AddFloor(scene));
+    AddFloor(scene);
+    DerbyMatch& match = AddMatch(stage);
     AddStadium(scene);
     AddHud(stage, match);
     stage.RaiseCamera(8.5f, 2.8f, 13);  // to see who comes from the side
