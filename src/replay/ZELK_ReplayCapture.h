@@ -29,7 +29,7 @@ public:
     using Snapshot = ZELK_DamageData::ZELK_DamageSnapshot;
 
     static constexpr int CANDIDATE_CAPACITY = 64;        // vehicles ranked in one refresh
-    static constexpr int OVERLAP_CAPACITY = 128;         // colliders found in one search for props
+    static constexpr int OVERLAP_CAPACITY = 512;         // colliders found in one search for props
     static constexpr int KEEP_RANK_MARGIN = 4;           // a vehicle keeps its slot until it falls this many ranks behind the last slot
     static constexpr float TELEPORT_DISTANCE_SQR = 400;  // m2; a longer jump begins the vehicle's recording anew
     static constexpr int SNAPSHOT_SHARE_FRAMES = 25;     // impacts this close behind a snapshot share it
