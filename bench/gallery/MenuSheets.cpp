@@ -28,8 +28,9 @@ constexpr float kSettled = 2;  // s
 
 // The lab's card shows its panel, larger than life.
 void KeepLabInPicture(SceneObject& root) {
-    const auto* lab = World::Find<ZELK_FeatureLabUI>();
+    auto* const lab = World::Find<ZELK_FeatureLabUI>();
     if (!lab) return;
+    lab->SetEnabled(false);  // else it would enlarge its type for the small picture
     auto& canvas = root.AddChild("Lab Canvas").Add<Canvas>();
     canvas.reference = {1440, 810};
     lab->Host().SetParent(&canvas.Host(), Keep::LocalPose);
