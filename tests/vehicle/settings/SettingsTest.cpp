@@ -17,6 +17,7 @@ using namespace engine;
 TEST(Settings, DefaultsStandInForAMissingAsset) {
     TestWorld world;
     Assets::Add<int>("ZELK_Settings", [](int&) {});  // an asset of another type is as good as none
+    ZELK_RuntimeSettings::Clear();
     EXPECT_EQ(ZELK_Settings::Instance(), nullptr);
     EXPECT_TRUE(ZELK_RuntimeSettings::ZELKSettingsInstance().behaviorTypes.empty());
     EXPECT_EQ(TestWorld::Logged("there is no asset \"ZELK_Settings\""), 1);
