@@ -161,7 +161,7 @@ VehicleSpec content::OffRoader() {
                  {{0, 0.2f, -1.35f}, {1, 0.7f, 1}},
                  {{0, 0.25f, -2}, {1.8f, 0.7f, 0.3f}},
                  {{0, 0.9f, -0.6f}, {1.55f, 0.7f, 2.9f}},
-                 {{0, 0.25f, 0}, {1.8f, 0.4f, 4}, true}},
+                 {{0, 0.2f, 0}, {1.8f, 0.5f, 4}, true}},
         .axles = {{.z = 1.35f, .halfTrack = 0.825f, .steered = true, .driven = true, .antirollForce = 3000, .brakeTorque = 6500},
                   {.z = -1.35f, .halfTrack = 0.825f, .driven = true, .handbraked = true, .antirollForce = 1000, .brakeTorque = 6500, .brakeShare = 0.65f}},
         .wheels = {.radius = 0.4f, .width = 0.25f, .travel = 0.3f, .target = 0.45f, .spring = 34000, .damper = 3800, .maxStepHeight = 0.36f},
