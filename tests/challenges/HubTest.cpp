@@ -22,6 +22,7 @@
 #include "engine/core/Screen.h"
 #include "engine/core/Strings.h"
 #include "engine/core/Time.h"
+#include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/FadeGroup.h"

@@ -15,6 +15,7 @@
 #include "damage/ZELK_Damage.h"
 #include "damage/softbody/ZELK_DeformationSolver.h"
 #include "engine/core/Preferences.h"
+#include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Text.h"
