@@ -25,6 +25,16 @@ Routine Settle() {
     co_await NextPhysicsStep();
 }
 
+// Of what the workshop has fitted, the part that entries can undo
+std::string TuningOf(const ZELK_Customizer* customizer) {
+    if (!customizer) return {};
+    ZELK_CustomizationLoadout tuning = customizer->loadout;
+    tuning.paint = tuning.kNoPaint;
+    tuning.spoiler = tuning.siren = tuning.wheel = tuning.neonIndex = tuning.kStock;
+    tuning.decalIndexFront = tuning.decalIndexBack = tuning.decalIndexLeft = tuning.decalIndexRight = tuning.kStock;
+    return tuning.ToJson();
+}
+
 void WarnOfFailure(const std::string& of, const ZELK_FeatureLabEntry& entry, const std::exception& error) {
     Log::Warning("ZELK_FeatureLab: " + of + " failed for '" + entry.id + "': " + error.what());
 }
@@ -96,8 +106,7 @@ Routine ZELK_FeatureLab::CaptureDefaults() {
     co_await Settle();
     if (!HasVehicle() || std::ranges::count(capturedDefaults, context.V(), &Defaults::vehicle)) co_return;
 
-    const ZELK_Customizer* const customizer = context.V()->Customizer();
-    auto& values = capturedDefaults.emplace_back(Defaults{context.V(), customizer ? customizer->loadout.ToJson() : "", {}}).values;
+    auto& values = capturedDefaults.emplace_back(Defaults{context.V(), TuningOf(context.V()->Customizer()), {}}).values;
     for (const auto& entry : entries) {
         if (!entry->IsAvailable(context)) continue;
         try {
@@ -131,11 +140,11 @@ int ZELK_FeatureLab::Reset(std::optional<ZELK_FeatureLabCategory> only) {
     return restored;
 }
 
-// What the workshop has fitted since the defaults were captured is no experiment of the lab, and stays.
+// How the workshop has tuned the vehicle since the defaults were captured is no experiment of the lab, and stays.
 void ZELK_FeatureLab::EndReset() {
     const auto own = std::ranges::find(capturedDefaults, context.V(), &Defaults::vehicle);
     ZELK_Customizer* const customizer = context.V()->Customizer();
-    if (customizer && own->loadout != customizer->loadout.ToJson()) customizer->Initialize();
+    if (customizer && own->tuning != TuningOf(customizer)) customizer->Initialize();
     OnRebound.Raise();
 }
 

@@ -40,7 +40,7 @@ private:
     using Captured = ZELK_FeatureLabEntry::Captured;
     struct Defaults {
         engine::Ref<ZELK_CarController> vehicle;
-        std::string loadout;                               // that the workshop had fitted then
+        std::string tuning;                                // by the workshop, then
         std::unordered_map<std::string, Captured> values;  // by the entry's id
     };
 

@@ -94,6 +94,16 @@ TEST(FeatureLab, ResetsAVehicleThatComesBackButKeepsTheWorkshopsWork) {
     Preferences::Remove(customizer.saveFileName);
 }
 
+TEST(FeatureLab, ResetsOneEntryOfAPaintedCarAndLeavesTheOthers) {
+    LabWorld world;
+    world.car.Customizer()->PaintManager()->Paint({1, 0, 0, 1});
+    world.Set("engine-max-torque", 900);
+    world.lab.ResetEntry(world.Entry("wheels-grip"));
+    world.Run(1);
+    EXPECT_EQ(world.Get("engine-max-torque"), 900);
+    Preferences::Remove(world.car.Customizer()->saveFileName);
+}
+
 TEST(FeatureLab, TicksInRealTimeAndAloneGivesTheTimeBack) {
     LabWorld world;
     int ticks = 0;
