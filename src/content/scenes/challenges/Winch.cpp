@@ -5,6 +5,7 @@
 #include "content/scenery/Town.h"
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/challenges/ChallengeScene.h"
+#include "content/settings/Layers.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -34,6 +35,7 @@ public:
 // Concrete blocks on yellow runners.
 RigidBody& AddSled(SceneObject& scene) {
     SceneObject& sled = scene.AddChild("Training Sled");
+    sled.layer = kPropLayer;  // hanging on the hook, it would push the chase camera onto the truck's bed
     StaticBatch shape;
     shape.StandAt({});
     shape.Box({0, -0.3f, 0}, {2, 0.16f, 2.4f}, Course::kYellow);
