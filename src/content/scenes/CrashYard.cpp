@@ -75,6 +75,7 @@ void AddBoxes(SceneObject& scene, Vector3 ground) {
 
 void Build(SceneObject& scene) {
     ChallengeScene stage(scene);
+    stage.RaiseCamera(7.5f, 3, 13);  // to look over the press, too
     AddCountry(scene, kYard);
     Course course(scene);
     course.Fence(kYard);

@@ -3,6 +3,7 @@
 #include "content/scenery/Course.h"
 #include "content/scenes/Stations.h"
 #include "content/settings/Grounds.h"
+#include "content/settings/Layers.h"
 #include "engine/core/SceneObject.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -33,6 +34,7 @@ public:
         look.Box(center, size, color);
         auto& box = object.AddChild("Block").Add<BoxCollider>();
         box.Host().SetLocalRotation(turn);
+        box.Host().layer = content::kPropLayer;  // else the chase camera flees from it into the car
         box.center = center;
         box.size = size;
         box.material = content::HullMaterial();
