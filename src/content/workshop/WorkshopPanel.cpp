@@ -128,17 +128,18 @@ public:
     void Open() { pages->SetActive(true); }
 };
 
-// Springs push along the body's own axis, so a vehicle with one end raised would roll away as if it stood on a slope.
+// Nobody drives meanwhile. Springs push along the body's own axis, so even a standing vehicle with one end raised would roll away,
+// as if on a slope.
 class Chocks : public ZELK_UIComponent {
 public:
     static constexpr int kExecutionOrder = -1;  // before the wheels
 
     void OnPhysicsStep() override {
-        constexpr float kWalkingPace = 6, kTorque = 1500;  // km/h, N m
+        constexpr float kWalkingPace = 6, kBrake = 700, kHold = 1500;  // km/h, N m; a moving vehicle keeps its grip
         ZELK_CarController* const car = ZELKSceneManager().activePlayerVehicle.get();
-        if (!car || car->absoluteSpeed() > kWalkingPace) return;
+        if (!car) return;
         for (const Ref<ZELK_WheelCollider>& wheel : car->AllWheelColliders())
-            if (wheel) wheel->AddHandbrakeTorque(kTorque);
+            if (wheel) wheel->AddHandbrakeTorque(car->absoluteSpeed() > kWalkingPace ? kBrake : kHold);
     }
 };
 
