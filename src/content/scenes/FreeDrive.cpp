@@ -27,6 +27,8 @@
 #include "engine/ui/Text.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/drivetrain/ZELK_FuelTank.h"
 
 using namespace engine;
 
@@ -145,7 +147,8 @@ void content::BuildFreeDrive(SceneObject& scene) {
 
     AddFreeDriveGround(scene);
     const RoadPlace start = FreeDriveStart();
-    SceneKit::AddVehicle(scene, ChosenVehicle(), start.ground, start.forward);
+    ZELK_CarController& car = SceneKit::AddVehicle(scene, ChosenVehicle(), start.ground, start.forward);
+    if (ZELK_FuelTank* const tank = car.Addon(&ZELK_OtherAddons::FuelTank)) tank->fuelTankFillAmount = 0.5f;  // for the filling station
     AddFreeDriveTraffic(scene);
 }
 
