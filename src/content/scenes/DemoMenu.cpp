@@ -154,8 +154,11 @@ SceneObject& AddPanel(SceneObject& canvas) {
 
 // The example only hears its switches. They appear with the first vehicle, and go off with what they stand for.
 void AddSteps(ZELK_UI_APITest& example, SceneObject& panel, SceneObject& instruments) {
-    Button& spawn = AddButton(panel, "Spawn at the camera");
+    SceneObject& first = Row(panel, "First Step");
+    Fix(first, {-1, kControl});  // also while its button is away
+    Button& spawn = AddButton(first, "Spawn at the camera");
     spawn.clicked.Wire(example, &ZELK_UI_APITest::SpawnKWEP);
+    spawn.clicked.Wire(spawn.Host(), &SceneObject::SetActive, false);  // while the camera stays, a second one would stand in the first
     const auto add = [&](std::string_view words, std::string name, void (ZELK_UI_APITest::*call)(bool)) -> Toggle& {
         Toggle& step = AddToggle(panel, words, std::move(name));
         step.changed.Wire(example, call);
@@ -168,6 +171,7 @@ void AddSteps(ZELK_UI_APITest& example, SceneObject& panel, SceneObject& instrum
     Toggle& control = add("Takes inputs", "Control", &ZELK_UI_APITest::SetCanControl);
     add("Engine", "Engine", &ZELK_UI_APITest::SetEngine);
     player.changed.Wire(control, &Toggle::SetSilently, false);
+    player.changed.Wire(spawn.Host(), &SceneObject::SetActive);
     player.changed.Wire(instruments, &SceneObject::SetActive);
     instruments.SetActive(false);
 }
