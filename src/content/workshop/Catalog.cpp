@@ -8,6 +8,7 @@
 #include "content/vehicles/VehicleBuilder.h"
 #include "content/workshop/Decal.glsl.h"
 #include "content/workshop/Neon.glsl.h"
+#include "effects/rig/ZELK_WheelBlur.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/MeshVisual.h"
@@ -15,7 +16,10 @@
 #include "ui/customization/Managers.h"
 #include "ui/customization/ZELK_ChangableWheels.h"
 #include "ui/customization/ZELK_CustomizationSetups.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/settings/ZELK_Settings.h"
+#include "wheels/ZELK_WheelCollider.h"
 
 using namespace engine;
 using namespace content;
@@ -60,6 +64,29 @@ std::vector<std::shared_ptr<Material>> MaterialsOf(std::span<const Projection> p
     return materials;
 }
 
+// At speed a disc stands in for the spokes. While the wheel is fitted, it has their colour.
+class SpokeColor : public Component {
+public:
+    static constexpr int kExecutionOrder = ZELK_WheelBlur::kExecutionOrder + 1;  // when the discs are there
+
+    Color color{1};
+
+    void OnStart() override {
+        ZELK_CarController* const car = Host().FindAbove<ZELK_CarController>();
+        const ZELK_WheelBlur* const blur = car ? car->Addon(&ZELK_OtherAddons::WheelBlur) : nullptr;
+        if (!blur) return;
+        for (const ZELK_WheelBlur::Wheel& wheel : blur->wheelBlurRenderers)
+            if (wheel.wheelCollider && wheel.wheelCollider->wheelModel == Host().Parent()) *disc = wheel.blurredWheel;
+        if (*disc) (*disc)->overrides.Set("_BaseColor", color);
+    }
+    void OnDestroy() override {
+        if (*disc) (*disc)->overrides.Set("_BaseColor", (*disc)->materials.front()->GetColor("_BaseColor"));
+    }
+
+private:
+    Transient<Ref<MeshVisual>> disc;
+};
+
 SceneObject& BuildWheelSet(const WheelStyle& style, WheelSize size) {
     SceneObject& root = World::CreateTemplate(std::string(style.name));
     SceneObject& wheel = root.AddChild("Wheel");
@@ -71,6 +98,7 @@ SceneObject& BuildWheelSet(const WheelStyle& style, WheelSize size) {
         BuildWheelMesh({.radius = size.radius, .width = size.width, .rim = style.rim, .spokes = style.spokes, .dish = style.dish});
     visual.materials = WheelMaterials(size.radius, size.width);
     visual.materials[kRim] = Plain(style.color, style.roughness, style.metal);
+    root.Add<SpokeColor>().color = style.color;
     MakeCheapToDraw(root);
     return root;
 }
