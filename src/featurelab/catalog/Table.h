@@ -1,4 +1,5 @@
-// How the catalog is written down. A table adds entries to one category; one made by Needing gives them all the same condition:
+// How the catalog is written down, with the help of Bindings.h. A table adds entries to one category; one made by Needing gives them
+// all the same condition:
 //
 //     const Table engine = table.Needing(Has<ZELK_Engine>, "The vehicle has no engine.");
 //     engine.Slider("engine-max-torque", "Max Torque", {50, 1000, "Nm"}, kField<&ZELK_Engine::maximumTorqueAsNM>, "Peak pulling power.");

@@ -4,7 +4,10 @@
 //         ChallengeScene stage(scene);
 //         AddCountry(scene, {220, 140});                                    // Scenery.h; Course.h for paint, gates and barriers
 //         ZELK_CarController& car = stage.AddPlayer(kCoupe, {0, 0, -50}, kForward, "Drift");
+//         auto& challenge = scene.AddChild("Drift Challenge").Add<DriftChallenge>();
+//         challenge.SetVehicle(&car);
 //         auto& hud = stage.canvas.Add<DriftHUD>();
+//         hud.challenge = &challenge;
 //         hud.readout = &kit::Label(stage.plate, "", kit::kStrong);
 //         hud.resultNotification = &stage.banner;
 //         hud.retrySpawn = &stage.MarkPose(car.Host());
