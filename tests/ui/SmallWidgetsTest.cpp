@@ -3,6 +3,7 @@
 
 #include "content/panels/PanelKit.h"
 #include "engine/core/Time.h"
+#include "engine/math/Rotation.h"
 #include "engine/ui/CanvasInput.h"
 #include "tests/support/TestUser.h"
 #include "tests/support/TestWorld.h"
