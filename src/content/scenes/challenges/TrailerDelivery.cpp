@@ -112,6 +112,7 @@ void Build(SceneObject& scene) {
     auto& hud = stage.canvas.Add<DeliveryHUD>();
     hud.challenge = &delivery;
     hud.readout = &kit::Label(stage.plate, "", kit::kStrong);
+    hud.hitchInstruction = "Reverse to attach the trailer. Then follow the arrows.";
     hud.resultNotification = &stage.banner;
     hud.towRetrySpawn = &stage.MarkPose(car.Host());
     hud.trailerRetrySpawn = &stage.MarkPose(trailer.Host(), "Trailer Retry Pose");
