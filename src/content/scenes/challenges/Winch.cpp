@@ -68,7 +68,7 @@ void AddGround(SceneObject& scene) {
         course.At({side * 5.3f, 0, kLine}).Block({0, 0.5f, 0}, {1.2f, 1, 1.2f}, Course::kYellow);
         for (const float z : {-12.0f, -17.0f, -22.0f}) course.Cone({side * 5.3f, 0, z});
     }
-    course.At({0, 0, -27}, -kForward).Board("Recovery", Course::kOrange, 0.9f);
+    course.At({9.5f, 0, -27}, -kForward).Board("Recovery", Course::kOrange, 0.9f);  // out of the way of who backs up
     town::AddWarehouse(course.At({15, 0, -16}, kRight), 30, "Breakdown service");
     town::AddContainers(course.At({2, 0, -33}, -kForward), 9, 4);
     town::AddContainers(course.At({-22, 0, 4}, -kRight), 6, 5);
