@@ -19,7 +19,7 @@ using namespace engine;
 
 namespace {
 
-// A slow ride past the vehicle, which stands at the origin and faces forward.
+// A slow ride past a car of the usual length, which stands at the origin and faces forward.
 struct Shot {
     Vector3 from, to;        // m
     float fieldOfView = 30;  // degrees
@@ -35,11 +35,11 @@ constexpr Shot kShots[] = {
 
 constexpr float kAhead = 10;  // m from the vehicle to the cinematic camera, which looks back at it
 
-std::shared_ptr<AnimationClip> MakeShots() {
+std::shared_ptr<AnimationClip> MakeShots(float size) {  // of the vehicle, 1: as long as that car
     std::vector<AnimationClip::Key<Vector3>> places;
     std::vector<AnimationClip::Key<Quaternion>> views;
     std::vector<AnimationClip::Key<float>> angles;
-    const Vector3 middle{0, 0.3f, 0};
+    const Vector3 middle{0, 0.3f * size, 0};
     float time = 0;
     for (const Shot& shot : kShots) {
         const auto add = [&](Vector3 place) {
@@ -48,9 +48,9 @@ std::shared_ptr<AnimationClip> MakeShots() {
             views.push_back({time, Facing(middle + kForward * kAhead - seen)});
             angles.push_back({time, shot.fieldOfView});
         };
-        add(shot.from);
+        add(shot.from * size);
         time += shot.seconds;
-        add(shot.to);
+        add(shot.to * size);
     }
     auto clip = std::make_shared<AnimationClip>();
     clip->AddPosition("Pivot", std::move(places));
@@ -60,26 +60,32 @@ std::shared_ptr<AnimationClip> MakeShots() {
     return clip;
 }
 
-void AddCinematicCamera(SceneObject& scene) {
+AnimationPlayer& AddCinematicCamera(SceneObject& scene) {
     SceneObject& host = scene.AddChild("Cinematic Camera");
     SceneObject& pivot = host.AddChild("Pivot");
     host.Add<ZELK_CinematicCamera>().pivot = &pivot;
     pivot.Add<ZELK_FOVForCinematicCamera>();
     auto& player = host.Add<AnimationPlayer>();
-    player.clip = MakeShots();
     player.loop = true;
+    return player;
 }
 
-// What was hit hides a vehicle from most sides, so all of it must fit into the crash shot from where it is seen lengthwise.
+// A truck needs more room than a car.
 class ShotFitter : public Component {
 public:
+    Ref<AnimationPlayer> ride;
+
     void OnEnable() override { ZELK_Events::OnVehicleChangedToVehicle.Add(*this, &ShotFitter::Fit); }
     void OnDisable() override { ZELK_Events::OnVehicleChangedToVehicle.Remove(*this, &ShotFitter::Fit); }
 
 private:
     void Fit(ZELK_CarController* vehicle) {
-        constexpr float kAway = 7.4f;  // halves of its length
-        if (vehicle) Host().Get<ZELK_CrashCamera>()->shotDistance = kAway * ZELK_GetBounds::GetVehicleBounds(vehicle->Host()).Half().z;
+        if (!vehicle) return;
+        constexpr float kUsual = 2.3f;  // m, half a car's length
+        const float size = ZELK_GetBounds::GetVehicleBounds(vehicle->Host()).Half().z / kUsual;
+        ride->clip = MakeShots(size);
+        // What was hit hides the vehicle from most sides, so it must fit in from where it is seen lengthwise.
+        Host().Get<ZELK_CrashCamera>()->shotDistance = 17 * size;
     }
 };
 
@@ -106,7 +112,6 @@ void content::AddCameras(SceneObject& scene) {
     World::Instantiate(*ZELK_Settings::Instance()->ZELKMainCamera, &scene);
     auto& crash = scene.AddChild("Crash Camera").Add<ZELK_CrashCamera>();
     crash.crashFOV = 30;
-    crash.Host().Add<ShotFitter>();
     scene.AddChild("Roadside Camera").Add<ZELK_FixedCamera>();
-    AddCinematicCamera(scene);
+    crash.Host().Add<ShotFitter>().ride = &AddCinematicCamera(scene);
 }
