@@ -65,7 +65,7 @@ void AddTraffic(SceneObject& scene, content::Vehicle vehicle, float along) {
 }
 
 void AddStart(SceneObject& scene, const content::Land& land) {
-    constexpr float kArch = 100, kBeside = 12;  // m along the road, and from its middle
+    constexpr float kArch = 100, kBeside = 14;  // m along the road, and from its middle: a truck fits between flag and arch
     content::AddStartArch(scene, content::FreeDriveRoad(), kArch);
     content::Course course(scene);
     for (int i = -2; i <= 2; ++i)
