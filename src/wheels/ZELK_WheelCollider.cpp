@@ -82,8 +82,12 @@ void ZELK_WheelCollider::TakeLayer() {
 void ZELK_WheelCollider::OnStart() {
     ZELK_Component::OnStart();
     if (!wheelModel) return;
+    if (!std::exchange(modelOnPivot, true)) PutModelOnPivot();
+    StartRoutine(CreateSkidSound());
+}
 
-    // The model turns about its middle, wherever its own origin lies.
+// The model turns about its middle, wherever its own origin lies.
+void ZELK_WheelCollider::PutModelOnPivot() {
     SceneObject& model = *wheelModel;
     SceneObject& pivot = model.Parent() ? model.Parent()->AddChild("Pivot_" + model.name) : World::Create("Pivot_" + model.name);
     if (const int layer = Layers::Find(ZELKSettings().ZELKLayer); ZELKSettings().setLayers && layer >= 0) pivot.layer = layer;
@@ -91,7 +95,6 @@ void ZELK_WheelCollider::OnStart() {
     pivot.SetRotation(Host().Rotation());
     model.SetParent(&pivot);
     wheelModel = &pivot;
-    StartRoutine(CreateSkidSound());
 }
 
 void ZELK_WheelCollider::Reload() {

@@ -296,6 +296,7 @@ private:
     void LeaveGround();
 
     void TakeLayer();
+    void PutModelOnPivot();
     bool OverTorque(ZELK_CarController& car) const;
     const ZELK_GroundMaterialFrictions* Ground() const;  // none: no surface data
     int FindPaintedGround(engine::Collider& ground) const;
@@ -323,6 +324,7 @@ private:
     }
 
     bool solverLive = true;
+    bool modelOnPivot = false;  // so it is in the copy of a running vehicle, too
     Suspension lastValid;
     float filteredRpm = 0;
     FilteredSlip forwardSlip, sidewaysSlip;

@@ -122,7 +122,7 @@ void ZELK_TireDeformation::OnLateFrame() {
     std::optional<DebugGroup> gpuSampler;
     if (gpuActive) gpuSampler.emplace("ZELK Tire GPU");
     const float easing = 1 - std::exp(-std::max(1.0f, response) * Time::Delta());
-    for (WheelVisual& visual : *wheels)
+    for (WheelVisual& visual : wheels)
         if (visual.wheel && visual.wheel->wheelModel) DeformWheel(visual, easing);
 }
 
@@ -156,7 +156,7 @@ bool ZELK_TireDeformation::ShapeKey::Matches(const ShapeKey& other) const {
 bool ZELK_TireDeformation::TireMesh::IsShown() const { return filter && filter->mesh == clone; }
 
 void ZELK_TireDeformation::OnDisable() {
-    for (WheelVisual& visual : *wheels) ResetVisual(visual);
+    for (WheelVisual& visual : wheels) ResetVisual(visual);
 }
 
 // The copies of the meshes
@@ -191,12 +191,12 @@ void ZELK_TireDeformation::BuildWheels(ZELK_CarController& car) {
         if (!wheel.wheelModel || !wheel.alignWheels) return;
         auto profile = ZELK_TireMeshSetup::Build(wheel.wheelModel.get(), CollectWheelFilters(*wheel.wheelModel, farLevels),
                                                  VisualRadius(wheel), rubberMaterials, UsesRubberMaterialNames());
-        wheels->push_back({.wheel = &wheel, .beadRatio = profile.beadRatio, .tireCount = profile.tireCount});
+        wheels.push_back({.wheel = &wheel, .beadRatio = profile.beadRatio, .tireCount = profile.tireCount});
         for (ZELK_TireMeshSetup::MeshProfile& mesh : profile.meshes)
-            if (mesh.deform) wheels->back().meshes.push_back(ShowCopy(std::move(mesh)));
+            if (mesh.deform) wheels.back().meshes.push_back(ShowCopy(std::move(mesh)));
     };
     car.Host().Each<ZELK_WheelCollider>(build, Inactive::Include);
-    if (wheels->empty()) Log::Warning("Tire deformation found no wheel models. Assign wheel models and readable LOD0 tire meshes.");
+    if (wheels.empty()) Log::Warning("Tire deformation found no wheel models. Assign wheel models and readable LOD0 tire meshes.");
 }
 
 TireMesh ZELK_TireDeformation::ShowCopy(ZELK_TireMeshSetup::MeshProfile profile) const {
@@ -218,10 +218,10 @@ bool ZELK_TireDeformation::UsesRubberMaterialNames() const {
 }
 
 void ZELK_TireDeformation::ReleaseWheelMeshes() {
-    for (const WheelVisual& visual : *wheels)
+    for (const WheelVisual& visual : wheels)
         for (const TireMesh& tire : visual.meshes)
             if (tire.IsShown()) tire.filter->mesh = tire.source;
-    wheels->clear();
+    wheels.clear();
 }
 
 void ZELK_TireDeformation::RefreshWheelModels() {
@@ -231,7 +231,7 @@ void ZELK_TireDeformation::RefreshWheelModels() {
 
 void ZELK_TireDeformation::PrepareDetachedWheel(SceneObject* detachedWheel) {
     const auto showSource = [this](MeshVisual& filter) {
-        for (const WheelVisual& visual : *wheels)
+        for (const WheelVisual& visual : wheels)
             for (const TireMesh& tire : visual.meshes)
                 if (filter.mesh == tire.clone) filter.mesh = tire.source;
     };
@@ -239,7 +239,7 @@ void ZELK_TireDeformation::PrepareDetachedWheel(SceneObject* detachedWheel) {
 }
 
 void ZELK_TireDeformation::LogMeasurements() const {
-    for (const WheelVisual& visual : *wheels)
+    for (const WheelVisual& visual : wheels)
         if (visual.wheel)
             Log::Info("Tire prototype | " + visual.wheel->Host().name + " | " + ToText(pressureBar, "F2") + " bar | " +
                       ToText(visual.wheel->NormalLoadN(), "F0") + " N | " + ToText(visual.compression * 1000, "F2") + " mm");

@@ -11,7 +11,6 @@
 #include "damage/tire/ZELK_TireMeshSetup.h"
 #include "engine/core/Component.h"
 #include "engine/core/Ref.h"
-#include "engine/core/Transient.h"
 
 class ZELK_CarController;
 class ZELK_WheelCollider;
@@ -60,13 +59,14 @@ public:
     float sidewallBulge = 1;                                                 // 0..2, against the flattening
     float response = 15;                                                     // 1/s at which the flattening follows the load, at least 1
 
-    engine::Transient<std::vector<WheelVisual>> wheels;
+    std::vector<WheelVisual> wheels;
     bool gpuActive = false;
 
     void PrepareDetachedWheel(engine::SceneObject* detachedWheel);  // a copy of a wheel model gets its round tyre back
     void RefreshWheelModels();                                      // after they were exchanged
     void LogMeasurements() const;
 
+    void OnCreate() override { ReleaseWheelMeshes(); }  // the copy of a running vehicle shows those of the original
     void OnStart() override;
     void OnLateFrame() override;
     void OnDisable() override;

@@ -104,7 +104,7 @@ struct TireDeformation : testing::Test {
         tires.SetEnabled(true);
         world.RunSeconds(2);
     }
-    const TireMesh& Tire(int wheel) { return tires.wheels->at(wheel).meshes.at(0); }
+    const TireMesh& Tire(int wheel) { return tires.wheels.at(wheel).meshes.at(0); }
 };
 
 TEST(TireContent, EveryVehicleStandsOnFlatPatchesWithRoomForMoreLoad) {
@@ -114,8 +114,8 @@ TEST(TireContent, EveryVehicleStandsOnFlatPatchesWithRoomForMoreLoad) {
         ZELK_TireDeformation& tires = TiresOf(TestDriver(spec, {0, spec.originHeight, 0}).car);
         tires.SetEnabled(true);
         world.RunSeconds(2);
-        ASSERT_EQ(tires.wheels->size(), 2 * spec.axles.size()) << spec.name;
-        for (const auto& visual : *tires.wheels) {
+        ASSERT_EQ(tires.wheels.size(), 2 * spec.axles.size()) << spec.name;
+        for (const auto& visual : tires.wheels) {
             EXPECT_NEAR(visual.compression / spec.wheels.radius, 0.045f, 0.03f) << spec.name;
             const TireMesh& tire = visual.meshes.at(0);
             int onGround = 0;
@@ -143,8 +143,8 @@ TEST_F(TireDeformation, RewritesOnlyTyresThatChangeAndAllocatesNothing) {
 }
 
 TEST_F(TireDeformation, AFlatLostOrSwitchedOffTyreIsRoundAtOnce) {
-    ZELK_WheelCollider& lost = *tires.wheels->at(1).wheel;
-    tires.wheels->at(0).wheel->Deflate();
+    ZELK_WheelCollider& lost = *tires.wheels.at(1).wheel;
+    tires.wheels.at(0).wheel->Deflate();
     lost.DetachWheel();
     tires.OnLateFrame();
     EXPECT_TRUE(IsRound(Tire(0)) && IsRound(Tire(1)) && !IsRound(Tire(2)));
@@ -161,7 +161,7 @@ TEST_F(TireDeformation, FollowsExchangedWheelsAndGivesUpOnAllWhenOneIsUnfit) {
     last.mesh = content::BuildWheelMesh({.twin = true});
     last.Host().AddChild("LOD1 Wheel").Add<MeshVisual>();
     world.Run(1);
-    EXPECT_EQ(tires.wheels->at(3).tireCount, 2);
+    EXPECT_EQ(tires.wheels.at(3).tireCount, 2);
     EXPECT_EQ(first.mesh->name, "Wheel (Tire Deformation)");
 
     tires.RefreshWheelModels();
@@ -172,19 +172,30 @@ TEST_F(TireDeformation, FollowsExchangedWheelsAndGivesUpOnAllWhenOneIsUnfit) {
 }
 
 TEST_F(TireDeformation, WheelsCanBeExchangedWhileOneIsFlatAndOneIsLost) {
-    ZELK_WheelCollider &flat = *tires.wheels->at(0).wheel, &lost = *tires.wheels->at(1).wheel;
-    const float beadRatio = tires.wheels->at(2).beadRatio;
+    ZELK_WheelCollider &flat = *tires.wheels.at(0).wheel, &lost = *tires.wheels.at(1).wheel;
+    const float beadRatio = tires.wheels.at(2).beadRatio;
     flat.Deflate();
     lost.DetachWheel();
     tires.RefreshWheelModels();
     world.Run(1);
-    ASSERT_EQ(tires.wheels->size(), 4u);
-    for (const auto& visual : *tires.wheels) EXPECT_FLOAT_EQ(visual.beadRatio, beadRatio);
+    ASSERT_EQ(tires.wheels.size(), 4u);
+    for (const auto& visual : tires.wheels) EXPECT_FLOAT_EQ(visual.beadRatio, beadRatio);
 
     flat.Inflate();
     lost.OnRepair();
     world.RunSeconds(2);
     for (int wheel = 0; wheel < 4; ++wheel) EXPECT_FALSE(IsRound(Tire(wheel))) << wheel;
+}
+
+TEST_F(TireDeformation, ACopyOfARunningCarWithoutAWheelHasRoundTyresOfItsOwn) {
+    tires.wheels.at(1).wheel->DetachWheel();
+    world.Run(1);
+    ZELK_TireDeformation& copied = TiresOf(World::Instantiate(driver.car, {20, 1, 0}, {}));
+    copied.SetEnabled(true);
+    world.Run(1);
+    EXPECT_EQ(TestWorld::log, std::vector<std::string>());
+    ASSERT_EQ(copied.wheels.size(), 4u);
+    for (int wheel = 0; wheel < 4; ++wheel) EXPECT_EQ(copied.wheels[wheel].meshes.at(0).source, Tire(wheel).source) << wheel;
 }
 
 // The same drive twice: by the formula, then by the kernels.
@@ -203,7 +214,7 @@ TEST(TireKernels, AgreeWithTheProcessorAndRestoreEveryWord) {
         driver.inputs->throttleInput = driver.inputs->steerInput = 0.6f;
         world.RunSeconds(1.5f);
         EXPECT_EQ(tires.gpuActive, useGpu);
-        const auto read = [&tire = tires.wheels->at(0).meshes.at(0)] {
+        const auto read = [&tire = tires.wheels.at(0).meshes.at(0)] {
             std::vector<Vertex> vertices(tire.rest.size());
             tire.clone->VertexBuffer().Read(std::as_writable_bytes(std::span(vertices)));
             return vertices;
