@@ -175,9 +175,8 @@ void ZELK_Particles::CreateWheelEffects(ZELK_CarController& car) {
             wheelSparkleList.push_back(
                 wheel ? InstantiateSparks(*wheelSparklePrefab, wheel->Host().Position(), Host().Rotation(), wheel->Host()) : nullptr);
 
+    if (!wheelParticles.empty()) return;  // the copy of a running vehicle
     const ZELK_GroundMaterials* const grounds = ZELKGroundMaterials();
-    wheelParticles.clear();
-    wheelWasDeflated.clear();
     for (const Ref<ZELK_WheelCollider>& wheel : wheels) {
         wheelWasDeflated.push_back(wheel && wheel->deflated);
         wheelParticles.push_back({.wheelCollider = wheel});
