@@ -80,6 +80,7 @@ std::vector<SceneObject*> ZELK_BodyTilt::ValidTargets(const SceneObject& vehicle
     for (auto entry = tiltTargets.begin(); entry != tiltTargets.end(); ++entry) {
         SceneObject* const target = entry->get();
         if (!target || std::find(tiltTargets.begin(), entry, target) != entry) continue;
+        if (_tiltRootInstance && target->Parent() == _tiltRootInstance.get()) continue;  // the copy of a running vehicle
         if (const auto reason = TiltSkipReason(target, Host(), &vehicle))
             Log::Warning("ZELK_BodyTilt on " + vehicle.name + ": \"" + target->name + "\" can't lean, because " + std::string(*reason) +
                          " It stays where it is.");
