@@ -6,6 +6,7 @@
 #include "camera/ZELK_CrashCamera.h"
 #include "camera/ZELK_PhotoMode.h"
 #include "engine/audio/Audio.h"
+#include "engine/core/Finally.h"
 #include "engine/core/Lifecycle.h"
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
@@ -148,8 +149,7 @@ void ZELK_ReplayDirector::OnPhysicsStep() {
     if (!IsReplaying()) return RecordStep();
 
     WorldState().HoldSkidmarksOff();
-    if (IsStepping()) Playback()->EarlyStep();
-    else Playback()->HoldStep();
+    LetPlay([this] { IsStepping() ? Playback()->EarlyStep() : Playback()->HoldStep(); });
 }
 
 // One frame for each StepSeconds of game time, also while a slow motion makes the physics steps shorter.
@@ -173,7 +173,7 @@ void ZELK_ReplayDirector::RecordStep() {
 
 void ZELK_ReplayLatePhase::OnPhysicsStep() {
     if (!director || !director->ActiveAndEnabled()) return;
-    if (director->IsReplaying()) director->Playback()->LateStep();
+    if (director->IsReplaying()) director->LetPlay([this] { director->Playback()->LateStep(); });
     else if (director->IsRecordingStep()) director->Capture()->SampleLate(director->CurrentFrame());
 }
 
@@ -219,7 +219,7 @@ Result ZELK_ReplayDirector::StartReplay() {
 
     TakeOverTime();
     try {
-        BeginReplay();
+        if (!LetPlay([this] { BeginReplay(); })) return Fail(Result::Failed, "The replay was stopped while it began.");
     } catch (const std::exception& error) {
         Log::Exception(error);
         RollBackFailedStart();
@@ -277,6 +277,16 @@ void ZELK_ReplayDirector::BeginReplay() {
     CameraDirector()->Begin();
 }
 
+bool ZELK_ReplayDirector::LetPlay(const std::function<void()>& playback) {
+    const bool outermost = !std::exchange(playbackAtWork, true);
+    {
+        const Finally done{[&] { playbackAtWork = !outermost; }};
+        playback();
+    }
+    if (outermost && std::exchange(stopWhenDone, false)) StopReplay();
+    return IsReplaying();
+}
+
 // The end. Each stage is guarded on its own: whatever a listener throws, time and the world come back.
 
 void ZELK_ReplayDirector::RollBackFailedStart() {
@@ -290,7 +300,12 @@ void ZELK_ReplayDirector::RollBackFailedStart() {
 }
 
 void ZELK_ReplayDirector::StopReplay() {
-    if (!IsReplaying() || std::exchange(ending, true)) return;
+    if (!IsReplaying() || ending) return;
+    if (playbackAtWork) {
+        stopWhenDone = true;
+        return;
+    }
+    ending = true;
     PrepareEnd();
     CallGuarded([this] { Playback()->End(); });
     CallGuarded([this] { WorldState().Restore(); });
@@ -305,7 +320,7 @@ void ZELK_ReplayDirector::StopReplay() {
 }
 
 bool ZELK_ReplayDirector::ResumeFromReplay() {
-    if (!CanResume() || std::exchange(ending, true)) return false;
+    if (!CanResume() || playbackAtWork || std::exchange(ending, true)) return false;
     CallGuarded([this] { SetRewinding(false); });
     PrepareEnd();
 
@@ -346,7 +361,7 @@ void ZELK_ReplayDirector::HandBackTime() {
     Time::scale = savedTimeScale;
     Audio::paused = savedAudioPause;
     state = ReplayState::Recording;
-    active = paused = rewinding = ending = false;
+    active = paused = rewinding = ending = stopWhenDone = false;
     recordingStepAccumulator = 0;
 }
 

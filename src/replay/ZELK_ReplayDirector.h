@@ -11,6 +11,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -155,6 +156,8 @@ public:
 
     // For playback, world state and camera director
 
+    // Whoever hears of the damage that the playback does may stop the replay. That waits until the playback is done; false: so it was.
+    bool LetPlay(const std::function<void()>& playback);
     void NotifyReachedEnd() { SetPaused(true); }
     void NotifyReachedStart();
     void SetCrashSlowMo(bool slow);
@@ -248,7 +251,8 @@ private:
     bool savedAudioPause = false;
     float speed = 1;
     bool paused = false, rewinding = false, crashSlowMo = false;
-    bool ending = false;  // a listener that stops the replay now comes too late
+    bool ending = false;                                // a listener that stops the replay now comes too late
+    bool playbackAtWork = false, stopWhenDone = false;  // see LetPlay
     bool photoModeWasActive = false;
     std::string lastStartMessage;
     int resumesUsed = 0;

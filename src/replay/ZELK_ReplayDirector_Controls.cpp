@@ -59,7 +59,7 @@ void ZELK_ReplayDirector::SetRewinding(bool rewind) {
         NeutraliseRewindAssists();
     } else {
         RestoreRewindAssists();
-        Playback()->SeekTo(Playback()->Frame());
+        if (!LetPlay([this] { Playback()->SeekTo(Playback()->Frame()); })) return;
     }
     ResetReplayWheels();
     ApplyReplayTimeScale();
@@ -95,7 +95,8 @@ void ZELK_ReplayDirector::RestoreRewindAssists() {
 
 void ZELK_ReplayDirector::Seek(float seconds) {
     if (!IsReplaying()) return;
-    Playback()->SeekTo(Playback()->WindowStart() + RoundToInt(seconds / Buffer()->StepSeconds()));
+    const std::int64_t frame = Playback()->WindowStart() + RoundToInt(seconds / Buffer()->StepSeconds());
+    if (!LetPlay([&] { Playback()->SeekTo(frame); })) return;
     ResetReplayWheels();
     ClearSmoke();
     Physics::Synchronize();

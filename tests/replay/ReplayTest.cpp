@@ -483,6 +483,22 @@ TEST_F(Replay, AListenerThatStopsOrRestartsItMeanwhileComesTooLate) {
     EXPECT_FALSE(ZELK_ReplayDirector::IsActive() || body.kinematic);
 }
 
+TEST_F(Replay, EndsWhenTheDamageThatItShowsMakesAListenerStopIt) {
+    CrashIntoAWall();
+    director.openAtCurrentMoment = false;
+    std::string error;
+    const std::unique_ptr<ZELK_ReplayClip> clip = director.CaptureClip("Crash", error);
+    ASSERT_EQ(ZELK::PlayReplayClip(*clip), Result::Started);
+    bool waited = false;  // for the playback, whose work this is
+    ZELK_Events::OnZELKDamaged.Add(director, [&](ZELK_CarController&) {
+        ZELK::StopReplay();
+        waited |= ZELK_ReplayDirector::IsActive();
+    });
+    EXPECT_LT(world.RunUntil([] { return !ZELK_ReplayDirector::IsActive(); }, 20), 20);
+    EXPECT_TRUE(waited && !body.kinematic);
+    EXPECT_EQ(TestWorld::exceptions, 0);
+}
+
 TEST_F(Replay, AClipPlaysOnAVehicleOfItsOwnThatLeavesWithIt) {
     world.RunSeconds(3);
     std::string error;
