@@ -21,7 +21,7 @@ struct ZELK_BehaviorType;
 class ZELK_CarController;
 struct ZELK_ReplayClip;
 
-// The way in for host code: everything that a game does with vehicles, in one place. Nothing here throws. What cannot be done,
+// The way in for host code: what most games do with vehicles, in one place. Nothing here throws. What cannot be done,
 // because a vehicle is null or lacks a module, is left out with a warning that says so.
 class ZELK {
 public:

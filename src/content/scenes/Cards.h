@@ -16,14 +16,14 @@ struct MenuCard {
     std::string goal;   // two short sentences
 
     // A line on what is special here, for each device. The menu itself tells how to drive, to retry and to get home.
-    Advice controls;
+    Advice controls{};
 
     // From where "bench_gallery cards" takes its picture
     struct {
         engine::Vector3 from{8, 4, -10}, at;  // m
         float fieldOfView = 40;               // degrees
         float seconds = 2;                    // into the scene
-    } view;
+    } view{};
 };
 
 void AddCard(MenuCard card, engine::Scenes::Builder build);  // with its scene; the menu keeps the order of the calls

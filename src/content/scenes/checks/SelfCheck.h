@@ -40,7 +40,7 @@ struct SelfCheck {
     std::function<engine::Routine(Verdicts&)> run;  // drives the bench to its end and hands in its checks; may throw
     bool hasPanel = false;                          // in a window the user starts it from there; else it starts by itself
     int checks = 0;                                 // that a whole run hands in; the run has failed with any other number
-    std::vector<std::string> maySkip;               // names of checks that this scene cannot provoke
+    std::vector<std::string> maySkip{};             // names of checks that this scene cannot provoke
     double timeLimit = 600;                         // s of unscaled time, after which it counts as not finished
 };
 
