@@ -71,7 +71,7 @@ Loop WithoutMixing() {
 void MoveTyresToTheDevice() {
     for (const Ref<ZELK_CarController>& car : Cars())
         car->Host().Each<ZELK_TireDeformation>([](const ZELK_TireDeformation& deformation) {
-            for (const auto& wheel : *deformation.wheels)
+            for (const auto& wheel : deformation.wheels)
                 for (const auto& tyre : wheel.meshes) tyre.clone->VertexBuffer();
         });
 }
