@@ -95,6 +95,10 @@ void ZELK_WheelCollider::PutModelOnPivot() {
     pivot.SetRotation(Host().Rotation());
     model.SetParent(&pivot);
     wheelModel = &pivot;
+    if (!IsLive()) {  // lost before its start: from now on the pivot hides it
+        pivot.SetActive(false);
+        model.SetActive(true);
+    }
 }
 
 void ZELK_WheelCollider::Reload() {

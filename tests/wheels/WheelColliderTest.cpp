@@ -7,6 +7,7 @@
 #include "engine/core/World.h"
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
+#include "engine/render/MeshVisual.h"
 #include "tests/support/TestWorld.h"
 #include "vehicle/settings/ZELK_GroundMaterials.h"
 #include "wheels/ZELK_WheelCollider.h"
@@ -65,6 +66,17 @@ TEST(WheelCollider, SteersTheInnerWheelFurtherAndNeverTheOtherWay) {
     left.damageSteerBias = 3;
     left.ApplySteering(0);
     EXPECT_EQ(left.solverSteerDeg, 3);
+}
+
+TEST(WheelCollider, IsSeenAgainAfterARepairAlsoWhenItWasLostBeforeItsStart) {
+    TestWorld world;
+    TestDriver driver(content::Sedan());
+    ZELK_WheelCollider& wheel = Wheel(driver, 0);
+    wheel.DetachWheel();
+    world.Run(1);
+    EXPECT_FALSE(wheel.wheelModel->ActiveInTree());
+    wheel.OnRepair();
+    EXPECT_TRUE(wheel.wheelModel->FindBelow<MeshVisual>());
 }
 
 TEST(WheelCollider, TakesTheGripOfTheGroundBelow) {
