@@ -22,7 +22,8 @@ struct Control {
 };
 
 struct Axis {
-    std::string_view label, positive, negative;  // paths
+    std::string_view label, positive, negative;                             // paths
+    std::string_view positiveName = "positive", negativeName = "negative";  // as who binds them anew is asked
 };
 
 // A GUID.
@@ -52,8 +53,8 @@ public:
         for (const Axis& axis : axes) {
             const std::string label(axis.label);
             bind(label, "", Kind::AxisHead);
-            bind(label + "/negative", axis.negative, Kind::Part).name = "negative";
-            bind(label + "/positive", axis.positive, Kind::Part).name = "positive";
+            bind(label + "/negative", axis.negative, Kind::Part).name = axis.negativeName;
+            bind(label + "/positive", axis.positive, Kind::Part).name = axis.positiveName;
         }
         map.Add(action, std::move(bindings));
     }
@@ -68,7 +69,7 @@ void BuildVehicleMap(engine::InputActions& actions) {
     map.Add("Throttle", {{"key1", "<Keyboard>/w"}, {"key2", "<Keyboard>/upArrow"}, {"pad", "<Gamepad>/rightTrigger"}});
     map.Add("Brake", {{"key1", "<Keyboard>/s"}, {"key2", "<Keyboard>/downArrow"}, {"pad", "<Gamepad>/leftTrigger"}});
     map.Add("Steering", {{"pad", "<Gamepad>/leftStick/x"}},
-            {{"keys1", "<Keyboard>/d", "<Keyboard>/a"}, {"keys2", "<Keyboard>/rightArrow", "<Keyboard>/leftArrow"}});
+            {{"keys1", "<Keyboard>/d", "<Keyboard>/a", "Right", "Left"}, {"keys2", "<Keyboard>/rightArrow", "<Keyboard>/leftArrow"}});
     map.Add("Handbrake", {{"key1", "<Keyboard>/space"}, {"pad", "<Gamepad>/buttonSouth"}});
     map.Add("NOS", {{"key1", "<Keyboard>/leftShift"}, {"pad", "<Gamepad>/buttonEast"}});
     map.Add("Clutch", {{"key1", "<Keyboard>/leftCtrl"}});
@@ -91,8 +92,10 @@ void BuildVehicleMap(engine::InputActions& actions) {
     map.Add("Winch Attach", {{"key1", "<Keyboard>/g"}});
     map.Add("Winch Detach", {{"key1", "<Keyboard>/h"}});
     // The list of bindings offers the first pair: that which card and buttons name, and which every laptop has.
-    map.Add("Recovery Boom", {}, {{"keys2", "<Keyboard>/period", "<Keyboard>/comma"}, {"keys1", "<Keyboard>/home", "<Keyboard>/end"}});
-    map.Add("Recovery Rear Lift", {}, {{"keys2", "<Keyboard>/m", "<Keyboard>/n"}, {"keys1", "<Keyboard>/pageUp", "<Keyboard>/pageDown"}});
+    map.Add("Recovery Boom", {},
+            {{"keys2", "<Keyboard>/period", "<Keyboard>/comma", "Up", "Down"}, {"keys1", "<Keyboard>/home", "<Keyboard>/end"}});
+    map.Add("Recovery Rear Lift", {},
+            {{"keys2", "<Keyboard>/m", "<Keyboard>/n", "Up", "Down"}, {"keys1", "<Keyboard>/pageUp", "<Keyboard>/pageDown"}});
     map.Add("Recovery Cable", {}, {{"keys2", "<Keyboard>/j", "<Keyboard>/u"}, {"keys1", "<Keyboard>/insert", "<Keyboard>/delete"}});
     // The rig is worked on the handbrake, with the left stick: the right one turns the camera.
     map.Add("Recovery Equipment Modifier", {{"pad", "<Gamepad>/buttonSouth"}});

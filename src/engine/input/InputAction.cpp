@@ -159,7 +159,8 @@ InputAction::Reading InputAction::ReadParts(int head, Count count) const {
         whole.vector += reading.value * DirectionOf(bindings[part].name);
         if (std::abs(reading.value) > greatest) whole.control = reading.control, greatest = std::abs(reading.value);
     }
-    whole.value = bindings[head].kind == InputBinding::Kind::AxisHead ? whole.vector.x : std::hypot(whole.vector.x, whole.vector.y);
+    whole.value =
+        bindings[head].kind == InputBinding::Kind::AxisHead ? whole.vector.x + whole.vector.y : std::hypot(whole.vector.x, whole.vector.y);
     whole.value *= bindings[head].scale;
     whole.vector *= bindings[head].scale;
     return whole;

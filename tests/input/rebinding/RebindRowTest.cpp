@@ -62,10 +62,10 @@ TEST_F(RebindRow, AsksForOnePartAfterTheOther) {
     const int head = 1;
     ZELK_UI_RebindInput& row = AddRow("Vehicle/Steering", head);
     row.StartInteractiveRebind();
-    EXPECT_EQ(row.rebindPrompt->Value(), "negative: Press a key. Esc to cancel.");
+    EXPECT_EQ(row.rebindPrompt->Value(), "Left: Press a key. Esc to cancel.");
     player.Tap("v");
     player.app.RunFrame();
-    EXPECT_EQ(row.rebindPrompt->Value(), "positive: Press a key. Esc to cancel.");
+    EXPECT_EQ(row.rebindPrompt->Value(), "Right: Press a key. Esc to cancel.");
     player.Tap("escape");
     EXPECT_FALSE(row.OngoingRebind());
     EXPECT_EQ(PathOf("Vehicle/Steering", head + 1), "<Keyboard>/v");  // what was chosen stays
