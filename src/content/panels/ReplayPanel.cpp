@@ -227,14 +227,14 @@ private:
     }
 
     void AddFocus(SceneObject& row, Look look) {
-        constexpr float kNameWidth = 170;
+        const float nameWidth = phone ? 170 : 220;
         controls.focusPrevButton = &AddButton(row, "", {look, Sign::Left, {"comma", "dpad/left"}, "Previous Vehicle"});
         controls.focusPrevButton->clicked.Wire(panel, &Panel::FocusPrevious);
         SceneObject& place = phone ? Plate(row, "Vehicle") : Group(row, "Vehicle");
-        Fix(place, {kNameWidth + kGap, -1});
+        Fix(place, {nameWidth + kGap, -1});
         controls.focusLabel = &Label(place, "-", kBody.Centred());
         controls.focusLabel->style.wrap = false;
-        Pin(controls.focusLabel->Host(), kMiddle, {kNameWidth, kControl});
+        Pin(controls.focusLabel->Host(), kMiddle, {nameWidth, kControl});
         controls.focusNextButton = &AddButton(row, "", {look, Sign::Right, {"period", "dpad/right"}, "Next Vehicle"});
         controls.focusNextButton->clicked.Wire(panel, &Panel::FocusNext);
     }
