@@ -204,7 +204,7 @@ void FourTyres(benchmark::State& state) {
         }
         meter.Report(state);
     }
-    state.counters["vertices"] = static_cast<double>(4 * tyres.wheels->front().meshes.front().rest.size());
+    state.counters["vertices"] = static_cast<double>(4 * tyres.wheels.front().meshes.front().rest.size());
 }
 
 BENCHMARK(UndamagedCar)->Apply(Once);

@@ -16,7 +16,7 @@ constexpr int kFrontLeft = 0, kFrontRight = 1, kRearLeft = 2;
 
 // From the kerb, beside the vehicle and a little toward its nearer end.
 void AddWheel(gallery::Sheet& sheet, gallery::Studio& studio, ZELK_CarController& car, int index, const std::string& label) {
-    const auto& visual = car.AxleManager()->TireDeformation()->wheels->at(index);
+    const auto& visual = car.AxleManager()->TireDeformation()->wheels.at(index);
     const float radius = visual.wheel->Radius();
     const Vector3 hub = car.Host().PointToLocal(visual.wheel->wheelModel->Position());
     const Vector3 away(std::copysign(2.5f, hub.x), -0.2f, std::copysign(4.5f, hub.z));
