@@ -118,7 +118,7 @@ SceneObject& ParkTrailer(SceneObject& scene) {
     constexpr float kAhead = 7;  // m
     Course course(scene);
     course.At(kBay, -kOut).Bay({3.4f, 7}, Course::kBlue);
-    course.At(kBay - 5.0f * kOut, -kOut).Board("Trailer").Finish();
+    course.At(kBay + Vector3(4.4f, 0, 3.5f), -kOut).Board("Trailer").Finish();  // out of the way of who backs up
 
     SceneKit::AddTrailer(scene, kBay, kOut);
     return AddAnchor(scene, "Trailer Anchor", kBay + kAhead * kOut, kOut);
