@@ -77,6 +77,13 @@ TEST_F(Drift, AHeldSlideScoresHalfAsMuchAgainAsWeavingAndIsKeptAsTheBest) {
     EXPECT_EQ(TestWorld::log, std::vector<std::string>());
 }
 
+TEST_F(Drift, FullThrottleLeadsOutOfASpin) {
+    player.Hold({.throttle = true}, 1.5f);
+    player.Hold({.throttle = true, .steer = 1}, 2);
+    player.Hold({.throttle = true}, 5);
+    EXPECT_GT(player.seen.speed, 25);
+}
+
 TEST_F(Drift, GripScoresNothingAReplayStopsTheClockAndBadSettingsAreRefused) {
     player.Hold({.throttle = true}, 5.5f);
     EXPECT_TRUE(player.Reads("Press Backspace to start a run.")) << player.Screen();

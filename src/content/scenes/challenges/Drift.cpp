@@ -8,7 +8,6 @@
 #include "content/scenes/challenges/ChallengeScene.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/FadeGroup.h"
-#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/control/ZELK_Stability.h"
 
@@ -22,22 +21,14 @@ constexpr Vector2 kSquare{220, 140};        // m
 constexpr float kLoop = 30, kHalfLane = 9;  // m; the two loops touch at the origin
 constexpr Vector3 kStart{0, 0, -48};
 
-// The preset would hold every slide at 25 degrees, however it is driven. It is applied in the step after the car or the settings change.
+// The preset would hold every slide at 25 degrees, however it is driven. The limit is wider here, but not for a slow car:
+// at full throttle it would turn on the spot for good.
 class WideSlides : public Component {
 public:
-    void OnEnable() override {
-        ZELK_Events::OnBehaviorChanged.Add(*this, &WideSlides::AfterPreset);
-        AfterPreset();
-    }
-    void OnDisable() override { ZELK_Events::OnBehaviorChanged.Remove(*this, &WideSlides::AfterPreset); }
-
-private:
-    void AfterPreset() { StartRoutine(Widen()); }
-
-    Routine Widen() {
-        constexpr float kLimit = 50;  // degrees
-        for (int step = 0; step < 2; ++step) co_await NextPhysicsStep();
-        if (ZELK_Stability* aids = Host().Get<ZELK_CarController>()->Stability()) aids->maxDriftAngle = kLimit;
+    void OnPhysicsStep() override {
+        constexpr float kNarrow = 10, kWide = 50, kSlow = 20, kFast = 40;  // degrees, at km/h
+        ZELK_CarController& car = *Host().Get<ZELK_CarController>();
+        if (ZELK_Stability* aids = car.Stability()) aids->maxDriftAngle = Mix(kNarrow, kWide, Fraction(kSlow, kFast, car.absoluteSpeed()));
     }
 };
 
