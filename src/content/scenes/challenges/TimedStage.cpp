@@ -57,21 +57,22 @@ void AddGates(SceneObject& scene, Course& course, TimedStageChallenge& challenge
     }
 }
 
-const TimedStageGate* NextGate(const TimedStageChallenge& stage) {
-    if (stage.State() == StageState::Waiting) return stage.startGate.get();
-    if (stage.State() != StageState::Running) return nullptr;
+// m along the road
+std::optional<float> NextGate(const TimedStageChallenge& stage) {
+    if (stage.State() == StageState::Waiting) return kStart;
+    if (stage.State() != StageState::Running) return {};
     const int passed = stage.CheckpointsPassed();
-    return (passed < stage.CheckpointCount() ? stage.checkpoints[passed] : stage.finishGate).get();
+    return passed < stage.CheckpointCount() ? kCheckpoints[passed] : kFinish;
 }
 
 void TellWhoMissedAGate(Marshal& marshal, const TimedStageChallenge& challenge) {
     marshal.WatchGates([stage = Ref<const TimedStageChallenge>(&challenge)](const ZELK_CarController& car) -> std::optional<Vector3> {
         constexpr float kBeyond = 8;  // m along the road
-        const TimedStageGate* const gate = stage ? NextGate(*stage) : nullptr;
+        const std::optional<float> gate = stage ? NextGate(*stage) : std::nullopt;
         if (!gate) return {};
         const RoadLine& road = TimedStageRoad();
-        const float here = road.NearestTo(car.Host().Position()), way = here - road.NearestTo(gate->Host().Position());
-        return std::remainder(way, road.Length()) > kBeyond ? std::optional(road.At(here).forward) : std::nullopt;
+        const float here = road.NearestTo(car.Host().Position());
+        return std::remainder(here - *gate, road.Length()) > kBeyond ? std::optional(road.At(here).forward) : std::nullopt;
     });
 }
 
