@@ -272,9 +272,9 @@ TEST(MinibusRoute, RetryBreaksOffABoardingAndNobodyBoardsBesideTheBay) {
     player.Hold({.handbrake = true}, 3);
     EXPECT_TRUE(player.Reads("NEXT STOP  Market")) << player.Screen();
     player.Hold({.throttle = true}, 1);
-    EXPECT_FALSE(player.Reads("Back up with S")) << player.Screen();
+    EXPECT_FALSE(player.Reads("Missed a stop")) << player.Screen();
     player.Hold({.throttle = true}, 7);
-    EXPECT_TRUE(player.Reads("Back up with S")) << player.Screen();
+    EXPECT_TRUE(player.Reads("Missed a stop")) << player.Screen();
 }
 
 TEST(Inspection, EveryDoorOpensAndLatches) {

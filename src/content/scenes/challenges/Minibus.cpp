@@ -97,8 +97,9 @@ void Tame(ZELK_CarController& bus) {
 
 // The arrows lead on past a bay, but the HUD still names its stop.
 void TellWhoPassedABay(Marshal& marshal, MinibusRouteChallenge& route) {
-    marshal.lost = {
-        3, {"Back up with S, or press Retry.", "Press LT fully to reverse, or press Retry.", "Back up with the brake, or tap Retry."}};
+    marshal.lost = {3,
+                    {"Missed a stop: back up with S, or press Retry.", "Missed a stop: press LT fully to reverse.",
+                     "Missed a stop: back up with the brake, or tap Retry."}};
     marshal.isLost = [line = Ref<MinibusRouteChallenge>(&route)](const ZELK_CarController& bus) {
         constexpr float kPassed = 4, kBeside = 10;  // m
         constexpr float kBacksUp = -2;              // km/h
