@@ -439,5 +439,6 @@ float ZELK_WheelCollider::Side() const { return Host().LocalPosition().x < 0 ? -
 void ZELK_WheelCollider::ResetWheelState() {
     solverResetRequested = true;
     published.hasAlignment = false;
+    wheelHit.forwardSlip = wheelHit.sidewaysSlip = forwardSlip.value = sidewaysSlip.value = 0;
     absBrakeFraction = tcsDriveFraction = 1;
 }
