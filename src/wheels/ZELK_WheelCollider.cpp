@@ -91,14 +91,12 @@ void ZELK_WheelCollider::PutModelOnPivot() {
     SceneObject& model = *wheelModel;
     SceneObject& pivot = model.Parent() ? model.Parent()->AddChild("Pivot_" + model.name) : World::Create("Pivot_" + model.name);
     if (const int layer = Layers::Find(ZELKSettings().ZELKLayer); ZELKSettings().setLayers && layer >= 0) pivot.layer = layer;
+    if (!IsLive()) model.SetActive(true);  // lost before its start: from now on the pivot hides it
     pivot.SetPosition(ZELK_GetBounds::GetBoundsCenter(model));
     pivot.SetRotation(Host().Rotation());
     model.SetParent(&pivot);
     wheelModel = &pivot;
-    if (!IsLive()) {  // lost before its start: from now on the pivot hides it
-        pivot.SetActive(false);
-        model.SetActive(true);
-    }
+    pivot.SetActive(IsLive());
 }
 
 void ZELK_WheelCollider::Reload() {
