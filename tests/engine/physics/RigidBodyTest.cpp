@@ -390,3 +390,20 @@ TEST(Bodies, MeasuresItsColliders) {
     EXPECT_EQ(body.Position(), Vector3(3, 0, 0));
     EXPECT_EQ(body.WorldCenterOfMass(), Vector3(3, -0.5f, 0));
 }
+
+// Most of them: a thin box that arrives fast and on its edge still may.
+TEST(Bodies, TornOffPanelsLieOnAMeshInsteadOfFallingThrough) {
+    constexpr int kPanels = 40;
+    PhysicsLoop loop;
+    World::Create("Ground").Add<MeshCollider>().mesh = FlatGround(8, 20);
+    std::vector<RigidBody*> doors;
+    for (int i = 0; i < kPanels; ++i) {
+        const auto turn = static_cast<float>(i);
+        doors.push_back(&AddBody("Door", {3 * turn + 20, 0.8f, 40}, {0.1f, 0.69f, 1.27f}, 10, FromEuler({0, 37 * turn, 9 * turn})));
+        doors.back()->SetVelocity({0, 0, 5 + turn / 2});
+    }
+    loop.Steps(100);
+    int lying = 0;
+    for (const RigidBody* door : doors) lying += door->Position().y > 0;
+    EXPECT_GT(lying, kPanels / 2);
+}

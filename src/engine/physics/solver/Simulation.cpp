@@ -29,6 +29,9 @@ bool SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* a, int 
 }
 
 struct SolverPieces {
+    // A panel that lands flat on a mesh must be held at several corners at once: at one, it turns about that and falls through.
+    SolverPieces() { configuration.setConvexConvexMultipointIterations(); }
+
     btDefaultCollisionConfiguration configuration;
     btCollisionDispatcher dispatcher{&configuration};
     btDbvtBroadphase broadphase;
