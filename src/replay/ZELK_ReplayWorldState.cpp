@@ -296,7 +296,7 @@ void ZELK_ReplayWorldState::HandBackDrivetrain(VehicleRecord& record) {
     ZELK_CarController& car = *record.car;
     pendingRelease.push_back({record.car, record.gearOverride, record.rpmOverride});
     if (ZELK_Gearbox* const gearbox = car.Gearbox()) {
-        if (gearbox->shiftingNow) pendingRelease.back().shiftTo = gearbox->targetGear;
+        if (gearbox->shiftingNow) pendingRelease.back().shiftTo = gearbox->TargetGear;
         gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
     }
     if (ZELK_Engine* const motor = car.Engine()) {

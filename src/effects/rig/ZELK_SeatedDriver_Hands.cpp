@@ -177,7 +177,7 @@ int ZELK_SeatedDriver::ReadGear() const {
     if (!box.overrideGear) {
         constexpr int kSelector[]{kDrive, kNeutral, kReverse, kPark};
         if (box.transmissionType == Type::Automatic_DNRP) return kSelector[static_cast<int>(box.automaticGearSelector)];
-        if (box.shiftingNow) return box.TargetGear() == -1 ? kReverse : forward(box.TargetGear());
+        if (box.shiftingNow) return box.TargetGear == -1 ? kReverse : forward(box.TargetGear);
     }
     switch (box.currentGearState.gearState) {
         case ZELK_Gearbox::GearState::Park: return kPark;

@@ -136,7 +136,7 @@ void ZELK_Input::AutoReverse(bool reversing) {
         gearbox.ShiftToGear(0);
     }
 
-    const bool reverseComes = gearbox.shiftingNow && gearbox.TargetGear() == -1;
+    const bool reverseComes = gearbox.shiftingNow && gearbox.TargetGear == -1;
     if (inverseThrottleBrakeOnReverse && reverseComes && car.absoluteSpeed() < 1) brakeInput = 0;
 }
 

@@ -17,7 +17,7 @@ void ZELK_Gearbox::Reload() {
     shiftingNow = false;
     currentGearState.gearState = defaultGearState;
     lastTimeShifted = 0;
-    currentGear = targetGear = 0;
+    currentGear = TargetGear = 0;
     gearInput = 0;
     receivedTorqueAsNM = producedTorqueAsNM = 0;
     shiftEntryThrottle = shiftEntryRPM = 0;
@@ -174,7 +174,7 @@ void ZELK_Gearbox::StartShift(int gear) {
 engine::Routine ZELK_Gearbox::Shift(int gear) {
     const ZELK_CarController* const car = CarController();
     shiftingNow = true;
-    targetGear = gear;
+    TargetGear = gear;
     shiftEntryThrottle = car ? car->throttleInput_P : 0;
     shiftEntryRPM = car ? car->engineRPM : 0;
     shiftStartTime = Time::Now();
@@ -195,7 +195,7 @@ bool ZELK_Gearbox::TryGetShiftThrottle(float currentEngineRPM, float rawPedal, f
     const ZELK_Engine* const engine = car->Engine();
     const float idle = engine ? engine->minEngineRPM : 0;
     const float redLine = engine ? engine->maxEngineRPM : idle + 5000;
-    const float ratio = targetGear < 0 ? ReverseGearRatio() : gearRatios[InRange(targetGear)];
+    const float ratio = TargetGear < 0 ? ReverseGearRatio() : gearRatios[InRange(TargetGear)];
     const float nextRPM = car->GetAverageDrivenWheelEngineRPM(std::abs(ratio));
     if (nextRPM <= idle) return false;
 

@@ -15,7 +15,7 @@ struct ZELK_GearSelection {
     CurrentGearState currentGearState;
     float gearInput = 0;  // 1: a gear drives the wheels
     bool shiftingNow = false;
-    int targetGear = 0;  // of the shift, -1: reverse
+    int TargetGear = 0;  // of the shift, -1: reverse
 };
 
 // Holds the gears, shifts them, by itself if it is an automatic one, and passes the clutch's torque on by the ratio.
@@ -67,7 +67,6 @@ public:
         return transmissionType == TransmissionType::Automatic_DNRP && automaticGearSelector == SemiAutomaticDNRPGear::P;
     }
     bool IsInReverseGear() const { return currentGearState.gearState == GearState::InReverseGear; }
-    int TargetGear() const { return targetGear; }
     const std::vector<float>& TargetSpeeds();  // km/h that belong to each gear
     std::vector<float> GearRPMs();             // red line / ratio, by gear
 
