@@ -143,7 +143,8 @@ int ZELK_FeatureLab::Reset(std::optional<ZELK_FeatureLabCategory> only) {
 // How the workshop has tuned the vehicle since the defaults were captured is no experiment of the lab, and stays.
 void ZELK_FeatureLab::EndReset() {
     const auto own = std::ranges::find(capturedDefaults, context.V(), &Defaults::vehicle);
-    ZELK_Customizer* const customizer = context.V()->Customizer();
+    const bool remains = own != capturedDefaults.end() && own->vehicle;  // a listener may have given the player another one
+    ZELK_Customizer* const customizer = remains ? own->vehicle->Customizer() : nullptr;
     if (customizer && own->tuning != TuningOf(customizer)) customizer->Initialize();
     OnRebound.Raise();
 }

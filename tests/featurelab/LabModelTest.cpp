@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <optional>
 
 #include "camera/ZELK_CrashCamera.h"
 #include "engine/core/Files.h"
@@ -12,6 +13,7 @@
 #include "ui/customization/Managers.h"
 #include "ui/customization/ZELK_Customizer.h"
 #include "vehicle/ZELK.h"
+#include "vehicle/base/ZELK_Events.h"
 #include "vehicle/drivetrain/ZELK_Axle.h"
 #include "wheels/ZELK_WheelCollider.h"
 
@@ -102,6 +104,16 @@ TEST(FeatureLab, ResetsOneEntryOfAPaintedCarAndLeavesTheOthers) {
     world.Run(1);
     EXPECT_EQ(world.Get("engine-max-torque"), 900);
     Preferences::Remove(world.car.Customizer()->saveFileName);
+}
+
+TEST(FeatureLab, AListenerOfAResetMayGiveThePlayerAnotherVehicle) {
+    LabWorld world;
+    std::optional<TestDriver> next;
+    ZELK_Events::OnBehaviorChanged.Add(world.lab, [&] {
+        if (!next) next.emplace(LabWorld::Template(content::kCoupe), Vector3{20, 0.5f, 0});
+    });
+    EXPECT_GT(world.lab.ResetAll(), 0);
+    EXPECT_TRUE(next && !world.lab.HasDefaultFor("esp"));
 }
 
 TEST(FeatureLab, TicksInRealTimeAndAloneGivesTheTimeBack) {
