@@ -28,10 +28,12 @@ Routine Settle() {
 // Of what the workshop has fitted, the part that entries can undo
 std::string TuningOf(const ZELK_Customizer* customizer) {
     if (!customizer) return {};
-    ZELK_CustomizationLoadout tuning = customizer->loadout;
-    tuning.paint = tuning.kNoPaint;
-    tuning.spoiler = tuning.siren = tuning.wheel = tuning.neonIndex = tuning.kStock;
-    tuning.decalIndexFront = tuning.decalIndexBack = tuning.decalIndexLeft = tuning.decalIndexRight = tuning.kStock;
+    const ZELK_CustomizationLoadout& all = customizer->loadout;
+    const ZELK_CustomizationLoadout tuning{.engineLevel = all.engineLevel,
+                                           .handlingLevel = all.handlingLevel,
+                                           .brakeLevel = all.brakeLevel,
+                                           .speedLevel = all.speedLevel,
+                                           .customizationData = all.customizationData};
     return tuning.ToJson();
 }
 
@@ -104,7 +106,7 @@ void ZELK_FeatureLab::ScheduleCapture() {
 
 Routine ZELK_FeatureLab::CaptureDefaults() {
     co_await Settle();
-    if (!HasVehicle() || std::ranges::count(capturedDefaults, context.V(), &Defaults::vehicle)) co_return;
+    if (!HasVehicle() || OwnDefaults()) co_return;
 
     auto& values = capturedDefaults.emplace_back(Defaults{context.V(), TuningOf(context.V()->Customizer()), {}}).values;
     for (const auto& entry : entries) {
@@ -118,9 +120,14 @@ Routine ZELK_FeatureLab::CaptureDefaults() {
     OnRebound.Raise();
 }
 
-const ZELK_FeatureLabEntry::Captured* ZELK_FeatureLab::DefaultOf(const std::string& entryId) const {
+const ZELK_FeatureLab::Defaults* ZELK_FeatureLab::OwnDefaults() const {
     const auto own = std::ranges::find(capturedDefaults, context.V(), &Defaults::vehicle);
-    if (own == capturedDefaults.end()) return nullptr;
+    return own != capturedDefaults.end() && own->vehicle ? &*own : nullptr;
+}
+
+const ZELK_FeatureLabEntry::Captured* ZELK_FeatureLab::DefaultOf(const std::string& entryId) const {
+    const Defaults* const own = OwnDefaults();
+    if (!own) return nullptr;
     const auto captured = own->values.find(entryId);
     return captured == own->values.end() ? nullptr : &captured->second;
 }
@@ -142,9 +149,8 @@ int ZELK_FeatureLab::Reset(std::optional<ZELK_FeatureLabCategory> only) {
 
 // How the workshop has tuned the vehicle since the defaults were captured is no experiment of the lab, and stays.
 void ZELK_FeatureLab::EndReset() {
-    const auto own = std::ranges::find(capturedDefaults, context.V(), &Defaults::vehicle);
-    const bool remains = own != capturedDefaults.end() && own->vehicle;  // a listener may have given the player another one
-    ZELK_Customizer* const customizer = remains ? own->vehicle->Customizer() : nullptr;
+    const Defaults* const own = OwnDefaults();  // none if a listener has given the player another vehicle
+    ZELK_Customizer* const customizer = own ? own->vehicle->Customizer() : nullptr;
     if (customizer && own->tuning != TuningOf(customizer)) customizer->Initialize();
     OnRebound.Raise();
 }

@@ -52,6 +52,7 @@ private:
     engine::Routine ReboundWhenSettled();
     engine::Routine TickLoop();
 
+    const Defaults* OwnDefaults() const;                          // of the player's vehicle; null: none yet
     const Captured* DefaultOf(const std::string& entryId) const;  // null: the vehicle has none
     void EndReset();
     int Reset(std::optional<ZELK_FeatureLabCategory> only);

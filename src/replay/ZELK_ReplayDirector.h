@@ -156,7 +156,7 @@ public:
 
     // For playback, world state and camera director
 
-    // Whoever hears of the damage that the playback does may stop the replay. That waits until the playback is done; false: so it was.
+    // Whoever hears of the damage that the playback does may stop the replay. That waits until the playback is done. False: it has ended.
     bool LetPlay(const std::function<void()>& playback);
     void NotifyReachedEnd() { SetPaused(true); }
     void NotifyReachedStart();

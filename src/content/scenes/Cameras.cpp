@@ -81,11 +81,11 @@ public:
 private:
     void Fit(ZELK_CarController* vehicle) {
         if (!vehicle) return;
-        constexpr float kUsual = 2.3f;  // m, half a car's length
+        constexpr float kUsual = 2.3f, kAway = 17;  // m: half a car's length, and from where a crash shows it
         const float size = ZELK_GetBounds::GetVehicleBounds(vehicle->Host()).Half().z / kUsual;
         ride->clip = MakeShots(size);
         // What was hit hides the vehicle from most sides, so it must fit in from where it is seen lengthwise.
-        Host().Get<ZELK_CrashCamera>()->shotDistance = 17 * size;
+        Host().Get<ZELK_CrashCamera>()->shotDistance = kAway * size;
     }
 };
 
