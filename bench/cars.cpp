@@ -1,4 +1,4 @@
-// Saloons that drive in circles on a bumpy road mesh, each on ground of its own, beside as many of the solver library's ray-cast
+// Sedans that drive in circles on a bumpy road mesh, each on ground of its own, beside as many of the solver library's ray-cast
 // vehicles on the same mesh. "us/car" is the mean of a physics step and a frame with all their hooks, but without picture and sound.
 // The two fleets take turns, so that a busy machine weighs on both.
 #include <BulletDynamics/Vehicle/btRaycastVehicle.h>
@@ -69,8 +69,8 @@ public:
         ground.mesh = mesh;
         ground.material = content::MaterialOf(content::Ground::Asphalt);
 
-        const ZELK_CarController& saloon = build(content::Sedan());
-        for (int i = 0; i < count; ++i) drivers.push_back({World::Instantiate(saloon, road.StartOf(i)), road.CentreOf(i)});
+        const ZELK_CarController& sedan = build(content::Sedan());
+        for (int i = 0; i < count; ++i) drivers.push_back({World::Instantiate(sedan, road.StartOf(i)), road.CentreOf(i)});
     }
 
     void Step() {
@@ -106,10 +106,10 @@ public:
     LibraryFleet(const Road& road, int count) : triangles(TrianglesOf(road)) {
         world.setGravity(ToLibrary(Physics::gravity));
         world.addRigidBody(&ground);
-        for (const content::HullBox& part : saloon.hull) {
+        for (const content::HullBox& part : sedan.hull) {
             if (part.massless) continue;  // its rays would begin inside
             boxes.push_back(std::make_unique<btBoxShape>(ToLibrary(part.size / 2.0f)));
-            hull.addChildShape(btTransform(btQuaternion::getIdentity(), ToLibrary(part.center - saloon.centerOfMass)), boxes.back().get());
+            hull.addChildShape(btTransform(btQuaternion::getIdentity(), ToLibrary(part.center - sedan.centerOfMass)), boxes.back().get());
         }
         for (int i = 0; i < count; ++i) AddCar(road.StartOf(i) + Vector3(0, 0.2f, 0));
     }
@@ -147,24 +147,24 @@ private:
 
     void AddCar(Vector3 position) {
         btVector3 inertia;
-        hull.calculateLocalInertia(saloon.mass, inertia);
-        btRigidBody& body = *bodies.emplace_back(std::make_unique<btRigidBody>(saloon.mass, nullptr, &hull, inertia));
+        hull.calculateLocalInertia(sedan.mass, inertia);
+        btRigidBody& body = *bodies.emplace_back(std::make_unique<btRigidBody>(sedan.mass, nullptr, &hull, inertia));
         body.setWorldTransform(btTransform(btQuaternion::getIdentity(), ToLibrary(position)));
         body.setActivationState(DISABLE_DEACTIVATION);
         world.addRigidBody(&body);
 
         btRaycastVehicle::btVehicleTuning tuning;
-        tuning.m_suspensionStiffness = saloon.wheels.spring / saloon.mass * 4;
-        tuning.m_maxSuspensionTravelCm = saloon.wheels.travel * 100;
+        tuning.m_suspensionStiffness = sedan.wheels.spring / sedan.mass * 4;
+        tuning.m_maxSuspensionTravelCm = sedan.wheels.travel * 100;
         btRaycastVehicle& car = *cars.emplace_back(std::make_unique<btRaycastVehicle>(tuning, &body, &caster));
         car.setCoordinateSystem(0, 1, 2);
-        for (const content::AxleSpec& axle : saloon.axles)
+        for (const content::AxleSpec& axle : sedan.axles)
             for (const float x : {-axle.halfTrack, axle.halfTrack})
-                car.addWheel({x, 0, axle.z}, {0, -1, 0}, {-1, 0, 0}, saloon.wheels.travel, saloon.wheels.radius, tuning, axle.steered);
+                car.addWheel({x, 0, axle.z}, {0, -1, 0}, {-1, 0, 0}, sedan.wheels.travel, sedan.wheels.radius, tuning, axle.steered);
         world.addVehicle(&car);
     }
 
-    const content::VehicleSpec saloon = content::Sedan();
+    const content::VehicleSpec sedan = content::Sedan();
     btDefaultCollisionConfiguration configuration;
     btCollisionDispatcher dispatcher{&configuration};
     btDbvtBroadphase broadphase;

@@ -33,7 +33,7 @@ constexpr float kStep = 0.02f;     // s
 constexpr float kCrashSpeed = 14;  // m/s
 constexpr int kRounds = 8;         // the first one warms up
 
-// Saloons side by side on a plain. Each frame is one physics step, and `steps` times it.
+// Sedans side by side on a plain. Each frame is one physics step, and `steps` times it.
 class Yard {
 public:
     Meter steps;
@@ -50,11 +50,11 @@ public:
         ground.size = {6000, 1, 6000};
         ground.material = content::MaterialOf(content::Ground::Asphalt);
 
-        ZELK_CarController& saloon = content::BuildVehicle(content::Sedan());
-        if (!damageable) RemoveDamage(*saloon.Host().FindBelow<ZELK_Damage>());
-        saloon.Host().FindBelow<ZELK_TireDeformation>()->SetEnabled(false);
+        ZELK_CarController& sedan = content::BuildVehicle(content::Sedan());
+        if (!damageable) RemoveDamage(*sedan.Host().FindBelow<ZELK_Damage>());
+        sedan.Host().FindBelow<ZELK_TireDeformation>()->SetEnabled(false);
         const std::int64_t before = Allocations::InUse();
-        for (int i = 0; i < count; ++i) cars.push_back(&World::Instantiate(saloon, Vector3(6 * i, 0.5f, 0)));
+        for (int i = 0; i < count; ++i) cars.push_back(&World::Instantiate(sedan, Vector3(6 * i, 0.5f, 0)));
         Run(100);
         for (ZELK_CarController* car : cars)
             while (damageable && !car->DeformationSolver()->IslandsBuilt()) Run(1);

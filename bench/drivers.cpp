@@ -1,5 +1,5 @@
 // AI drivers on the road of FreeDrive. Cost: what their decisions take of a physics step, with all cars in each other's sight.
-// Traffic: five minutes of the scene's three cars, the player's with a driver, and so many more saloons 200 m apart.
+// Traffic: five minutes of the scene's three cars, the player's with a driver, and so many more sedans 200 m apart.
 // Endurance: half an hour of eight such cars, and what the heap holds meanwhile. Warnings are printed as they come.
 #include <benchmark/benchmark.h>
 

@@ -1,4 +1,4 @@
-// What the effects cost: the same saloons in the same slides, with their lamps, shadows, smoke, marks, blur, lean and driver, and without.
+// What the effects cost: the same sedans in the same slides, with their lamps, shadows, smoke, marks, blur, lean and driver, and without.
 // All times are processor time; "us" is the difference for each frame.
 #include <benchmark/benchmark.h>
 
@@ -67,7 +67,7 @@ void Remove(const SceneObject& vehicle) {
     (removeAll(static_cast<Modules*>(nullptr)), ...);
 }
 
-// Saloons that spin their rear wheels at full lock, in rows of four, from so far ahead of the camera on.
+// Sedans that spin their rear wheels at full lock, in rows of four, from so far ahead of the camera on.
 class Doughnuts {
 public:
     Doughnuts(int count, float distance, bool effects) {

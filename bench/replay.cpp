@@ -68,7 +68,7 @@ private:
 
 ZELK_ReplayDirector& Director() { return *ZELK_ReplayDirector::Current(); }
 
-// Saloons abreast, with crates between their lanes.
+// Sedans abreast, with crates between their lanes.
 void BuildPlain(SceneObject& scene) {
     SceneKit::AddServices(scene);
     SceneKit::AddBlock(scene, {0, -0.5f, 0}, {6000, 1, 6000});

@@ -37,7 +37,7 @@ struct Entry {
 // Has a sheet made for a phone with a notch on the left.
 void OnPhone(void (*photograph)(const std::string& name, int width, int height), const std::string& name);
 
-// How much further off a camera stands than for the saloon.
+// How much further off a camera stands than for the sedan.
 inline float SizeOf(content::Vehicle vehicle) {
     return vehicle == content::kRecoveryTruck ? 1.75f : vehicle == content::kMinibus ? 1.35f : vehicle == content::kOffRoader ? 1.1f : 1;
 }

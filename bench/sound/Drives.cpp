@@ -36,7 +36,7 @@ struct Model {
 
     float FiringFrequency(float rpm) const { return rpm / 120 * static_cast<float>(cylinders); }  // Hz
 };
-constexpr Model kModels[] = {{"saloon", content::kSedan, 4},
+constexpr Model kModels[] = {{"sedan", content::kSedan, 4},
                              {"coupe", content::kCoupe, 6},
                              {"off-roader", content::kOffRoader, 8},
                              {"minibus", content::kMinibus, 5},

@@ -16,7 +16,7 @@
 
 using CameraMode = ZELK_Camera::CameraMode;
 
-// The saloon on the plain, with all cameras that a scene has.
+// The sedan on the plain, with all cameras that a scene has.
 struct CameraWorld : testing::Test {
     TestWorld world;
     ZELK_SceneManager& manager = engine::World::Create("Scene Manager").Add<ZELK_SceneManager>();

@@ -79,13 +79,13 @@ TEST(VehicleBodies, AreAsFineAsAskedFor) {
     }
 }
 
-TEST(VehicleBodies, EightSaloonsTakeFewDrawsAndFewerFromAfar) {
+TEST(VehicleBodies, EightSedansTakeFewDrawsAndFewerFromAfar) {
     TestWorld world;
     auto& sun = World::Create("Sun").Add<Light>();
     sun.kind = Light::Kind::Sun;
     sun.shadows = true;
-    ZELK_CarController& saloon = BuildVehicle(Sedan());
-    for (int i = 0; i < 8; ++i) World::Instantiate(saloon, {3.0f * static_cast<float>(i - 4), 0.45f, 20}, {});
+    ZELK_CarController& sedan = BuildVehicle(Sedan());
+    for (int i = 0; i < 8; ++i) World::Instantiate(sedan, {3.0f * static_cast<float>(i - 4), 0.45f, 20}, {});
     world.Run(2);
     EXPECT_LE(DrawsFrom({0, 2, 0}), 100);
     EXPECT_LE(DrawsFrom({0, 2, -70}), 60);  // the player's stays as it is

@@ -1,4 +1,4 @@
-// The saloon drives as a good saloon does, with the aids that it is shipped with.
+// The sedan drives as a good one does, with the aids that it is shipped with.
 #include <gtest/gtest.h>
 
 #include <algorithm>

@@ -42,7 +42,7 @@ using Shot = ZELK_ReplayDirector::ReplayShot;
 
 namespace {
 
-// The player's saloon pulls away under the eyes of a director.
+// The player's sedan pulls away under the eyes of a director.
 struct Replay : testing::Test {
     TestWorld world;
     ZELK_ReplayDirector& director = World::Create("Director").Add<ZELK_ReplayDirector>();

@@ -142,7 +142,7 @@ Outcome DriveOn(const Drive& drive, Break pause) {
     return outcome;
 }
 
-// A saloon that has ploughed through crates and into a wall, lost its bumper and has a flat tyre, and two that were run into.
+// A sedan that has ploughed through crates and into a wall, lost its bumper and has a flat tyre, and two that were run into.
 struct Wreckage : DrivingScreen {
     ZELK_ReplayDirector& director = Find<ZELK_ReplayDirector>();
     ZELK_Camera& camera = *ZELK_SceneManager::Instance().activePlayerCamera;

@@ -80,7 +80,7 @@ struct ProbeScene {
 
 }
 
-// The saloon has its scene. The truck is the farthest from it, and here it must also do without two modules.
+// The sedan has its scene. The truck is the farthest from it, and here it must also do without two modules.
 TEST(DamageProbe, PassesOnATruckAndLendsItWhatItLacks) {
     ProbeScene scene(content::kRecoveryTruck);
     World::DestroyNow(scene.car->DeformationSolver());

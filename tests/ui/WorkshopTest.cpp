@@ -70,7 +70,7 @@ TEST(Workshop, EveryPageFitsEveryScreenBesideTheCarAndLookingChangesNothing) {
             }
         }
         user.Press("Paint");
-        EXPECT_NEAR(TestUser::Find("Own mixture/Blue/Blue")->Get<Slider>()->Value(), 0.42f, 0.001f) << "the saloon's own";
+        EXPECT_NEAR(TestUser::Find("Own mixture/Blue/Blue")->Get<Slider>()->Value(), 0.42f, 0.001f) << "the sedan's own";
         user.Press("Done");
         EXPECT_FALSE(Preferences::Has("Sedan"));
         EXPECT_EQ(Camera::Main()->Host().LocalRotation(), Quaternion());

@@ -19,8 +19,8 @@
 
 namespace {
 
-struct Saloon {
-    explicit Saloon(bool ZELK_Stability::*aid, bool on) {
+struct Sedan {
+    explicit Sedan(bool ZELK_Stability::*aid, bool on) {
         world.RunSeconds(1);  // it stands, and has its preset
         driver.car.Stability()->*aid = on;
     }
@@ -39,16 +39,16 @@ struct Stop {
     float squeal = 0;  // mean volume of a front tyre
 };
 Stop StopFrom80(bool abs) {
-    Saloon saloon(&ZELK_Stability::ABS, abs);
-    saloon.Reach(80);
-    const engine::Vector3 start = saloon.driver.Position();
-    saloon.driver.inputs->brakeInput = 1;
+    Sedan sedan(&ZELK_Stability::ABS, abs);
+    sedan.Reach(80);
+    const engine::Vector3 start = sedan.driver.Position();
+    sedan.driver.inputs->brakeInput = 1;
     engine::Mean volume;
-    saloon.world.RunUntil([&] {
-        volume.Add(saloon.driver.car.AllWheelColliders()[0]->skidAudioSource->volume);
-        return saloon.driver.Speed() < 0.5f;
+    sedan.world.RunUntil([&] {
+        volume.Add(sedan.driver.car.AllWheelColliders()[0]->skidAudioSource->volume);
+        return sedan.driver.Speed() < 0.5f;
     });
-    return {glm::distance(start, saloon.driver.Position()), volume.Value()};
+    return {glm::distance(start, sedan.driver.Position()), volume.Value()};
 }
 
 struct Start {
@@ -56,13 +56,13 @@ struct Start {
     float slip = 0;     // the most of any wheel
 };
 Start FullThrottle(bool tcs, float threshold = 0.35f) {
-    Saloon saloon(&ZELK_Stability::TCS, tcs);
-    saloon.driver.car.Stability()->engageTCSThreshold = threshold;
+    Sedan sedan(&ZELK_Stability::TCS, tcs);
+    sedan.driver.car.Stability()->engageTCSThreshold = threshold;
     Start start;
-    saloon.driver.inputs->throttleInput = 1;
-    start.seconds = saloon.world.RunUntil([&] {
-        for (const auto& wheel : saloon.driver.car.AllWheelColliders()) start.slip = std::max(start.slip, wheel->SlipRatio());
-        return saloon.driver.Speed() >= 50;
+    sedan.driver.inputs->throttleInput = 1;
+    start.seconds = sedan.world.RunUntil([&] {
+        for (const auto& wheel : sedan.driver.car.AllWheelColliders()) start.slip = std::max(start.slip, wheel->SlipRatio());
+        return sedan.driver.Speed() >= 50;
     });
     return start;
 }
@@ -73,29 +73,29 @@ struct Bend {
     float way = 0;    // m
 };
 Bend DriveBend(ZELK_Stability::ESPMode mode, float preservedSpeed, const ZELK_Inputs& pedals) {
-    Saloon saloon(&ZELK_Stability::ESP, true);
-    saloon.driver.car.Stability()->espMode = mode;
-    saloon.driver.car.Stability()->preserveSpeedFactor = preservedSpeed;
-    saloon.Reach(80);
-    *saloon.driver.inputs = pedals;
-    saloon.driver.inputs->steerInput = 1;
-    saloon.driver.car.Inputs()->overrideExternalInputs = true;
-    const engine::Vector3 start = saloon.driver.Position();
-    saloon.world.RunSeconds(3);
-    return {saloon.driver.Speed(), glm::distance(start, saloon.driver.Position())};
+    Sedan sedan(&ZELK_Stability::ESP, true);
+    sedan.driver.car.Stability()->espMode = mode;
+    sedan.driver.car.Stability()->preserveSpeedFactor = preservedSpeed;
+    sedan.Reach(80);
+    *sedan.driver.inputs = pedals;
+    sedan.driver.inputs->steerInput = 1;
+    sedan.driver.car.Inputs()->overrideExternalInputs = true;
+    const engine::Vector3 start = sedan.driver.Position();
+    sedan.world.RunSeconds(3);
+    return {sedan.driver.Speed(), glm::distance(start, sedan.driver.Position())};
 }
 
 // Degrees between the car's nose and its way at their widest, when the driver jerks the wheel to both sides at 80 km/h.
 float WidestSlide(bool esp) {
-    Saloon saloon(&ZELK_Stability::ESP, esp);
-    saloon.Reach(80);
-    saloon.driver.car.Inputs()->overrideExternalInputs = true;  // no steering aid helps
+    Sedan sedan(&ZELK_Stability::ESP, esp);
+    sedan.Reach(80);
+    sedan.driver.car.Inputs()->overrideExternalInputs = true;  // no steering aid helps
     float widest = 0;
     for (const float steer : {0.4f, -0.4f, 0.0f, 0.0f, 0.0f}) {
-        saloon.driver.inputs->steerInput = steer;
-        saloon.world.RunUntil(
+        sedan.driver.inputs->steerInput = steer;
+        sedan.world.RunUntil(
             [&] {
-                widest = std::max(widest, engine::AngleBetween(saloon.driver.car.Rigid()->Velocity(), saloon.driver.car.Host().Forward()));
+                widest = std::max(widest, engine::AngleBetween(sedan.driver.car.Rigid()->Velocity(), sedan.driver.car.Host().Forward()));
                 return false;
             },
             0.5f);
@@ -181,7 +181,7 @@ TEST(DrivingAids, NothingOfTheDriftPresetStaysOnTheWheels) {
     EXPECT_EQ(rear.driftForwardStiffnessMultiplier, 1);
 }
 
-// A player who changes the lane of a saloon with two keys, each held for a moment.
+// A player who changes the lane of a sedan with two keys, each held for a moment.
 TEST(SteeringWithKeys, ALaneChangeSettlesWithoutASecondSwing) {
     struct Case {
         float kmh, press;  // press: s, makes about 3.5 m

@@ -55,15 +55,15 @@ TEST(Kerbs, DoNotThrowTheCar) {
     for (const auto& [height, kmh, brake] : cases) {
         TestWorld world;
         TestWorld::AddBox({0, height / 2, 50}, {20, height, 100});
-        Dummy saloon(content::Sedan());
-        saloon.inputs->brakeInput = brake;
+        Dummy sedan(content::Sedan());
+        sedan.inputs->brakeInput = brake;
         const float speed = kmh / 3.6f;
         for (int phase = 0; phase < kPhases; ++phase) {
-            saloon.Launch({phase % 2 ? 0 : 10, 0, -7 - Shift(phase, speed)}, 0, speed);  // both sides, or the left one
+            sedan.Launch({phase % 2 ? 0 : 10, 0, -7 - Shift(phase, speed)}, 0, speed);  // both sides, or the left one
             float upward = 0;
-            world.RunUntil([&] { return upward = std::max(upward, saloon.body.Velocity().y), false; }, 1);
+            world.RunUntil([&] { return upward = std::max(upward, sedan.body.Velocity().y), false; }, 1);
             EXPECT_LT(upward, 2) << height << " m, phase " << phase;
-            EXPECT_GT(saloon.Position().z, 2);
+            EXPECT_GT(sedan.Position().z, 2);
         }
     }
 }
@@ -85,14 +85,14 @@ TEST(Kerbs, OfAQuarterMetreAreClimbedOffTheRoad) {
 TEST(Crashes, IntoAThinWallTellTheWholeBlowAndLeaveTheCarBeforeIt) {
     TestWorld world;
     TestWorld::AddBox({0, 2, 0.05f}, {20, 4, 0.1f});
-    Dummy saloon(content::Sedan());
+    Dummy sedan(content::Sedan());
     for (const float speed : {14.0f, 28.0f, 55.0f})
         for (int phase = 0; phase < kPhases; ++phase) {
             SCOPED_TRACE(testing::Message() << speed << " m/s, phase " << phase);
-            saloon.Launch({0, 0, -4 - Shift(phase, speed)}, 0, speed);
+            sedan.Launch({0, 0, -4 - Shift(phase, speed)}, 0, speed);
             world.RunSeconds(0.5f);
-            EXPECT_LT(saloon.blow.impulse.value_or(Vector3()).z, -0.95f * speed * saloon.body.mass);
-            EXPECT_LT(saloon.Position().z, -2.2f);
+            EXPECT_LT(sedan.blow.impulse.value_or(Vector3()).z, -0.95f * speed * sedan.body.mass);
+            EXPECT_LT(sedan.Position().z, -2.2f);
         }
 }
 
@@ -132,12 +132,12 @@ TEST(Rails, OfManyBoxesLetTheCarSlideAlong) {
     for (int i = 0; i < 30; ++i)
         TestWorld::AddBox({0.1f, 0.4f, 4 * static_cast<float>(i)}, {0.2f, 0.8f, 4.1f}).Get<BoxCollider>()->material =
             content::HullMaterial();
-    Dummy saloon(content::Sedan());
+    Dummy sedan(content::Sedan());
     for (const float angle : {5.0f, 15.0f})
         for (int phase = 0; phase < kPhases; ++phase) {
-            saloon.Launch({-1.7f, 0, 4 * static_cast<float>(phase) / kPhases}, angle, kSpeed);
+            sedan.Launch({-1.7f, 0, 4 * static_cast<float>(phase) / kPhases}, angle, kSpeed);
             world.RunSeconds(0.6f);
-            EXPECT_TRUE(saloon.blow.impulse);
-            EXPECT_GT(saloon.body.Velocity().z, 0.75f * kSpeed) << angle << " degrees, phase " << phase;
+            EXPECT_TRUE(sedan.blow.impulse);
+            EXPECT_GT(sedan.body.Velocity().z, 0.75f * kSpeed) << angle << " degrees, phase " << phase;
         }
 }

@@ -1,4 +1,4 @@
-// The saloon on real ground: standing, climbing, landing, sliding, crashing, and losing wheels.
+// The sedan on real ground: standing, climbing, landing, sliding, crashing, and losing wheels.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -26,7 +26,7 @@ namespace {
 
 constexpr float kWeight = 1500 * 9.81f;  // N
 
-// A saloon with other wheels: front left, front right, rear left, rear right.
+// A sedan with other wheels: front left, front right, rear left, rear right.
 struct Car : TestDriver {
     RigidBody& body = *car.Rigid();
     std::array<Ref<ZELK_WheelCollider>, 4> wheels;

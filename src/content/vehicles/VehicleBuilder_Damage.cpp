@@ -25,7 +25,7 @@ using content::VehicleLooks;
 using content::VehicleSpec;
 using PartType = ZELK_DetachablePart::DetachablePartType;
 
-constexpr float kSaloonMass = 1500;     // kg
+constexpr float kSedanMass = 1500;      // kg
 constexpr float kLeastFrailty = 0.45f;  // the module caps an impact, so that a stronger truck would hardly dent at any speed
 constexpr float kHarmlessSpeed = 3.3f;  // m/s against a wall that leave no mark: a little more than a nose takes off the drop
 constexpr float kLidLiftSpeed = 22;     // m/s at which the wind lifts a loose bonnet or boot lid
@@ -86,10 +86,10 @@ void ListWhatBreaks(ZELK_Damage& damage, const SceneObject& root, const VehicleL
     root.Each<ZELK_WheelCollider>([&](ZELK_WheelCollider& wheel) { damage.wheels.emplace_back(&wheel); }, Inactive::Include);
 }
 
-// A wall at 60 km/h loosens a saloon's bumper; at 100 km/h it tears the bumper off and leaves the engine smoking. The module counts
+// A wall at 60 km/h loosens a sedan's bumper; at 100 km/h it tears the bumper off and leaves the engine smoking. The module counts
 // N s, of which the same mishap brings a heavy vehicle more: so that is built stronger.
 void SetToughness(ZELK_Damage& damage, const VehicleSpec& spec) {
-    const float frailty = Clamp(kSaloonMass / spec.mass, kLeastFrailty, 1);
+    const float frailty = Clamp(kSedanMass / spec.mass, kLeastFrailty, 1);
     damage.minimumCollisionImpulse = spec.mass * kHarmlessSpeed / ZELK_Damage::kImpulseUnit;
     damage.deformationMultiplier = frailty;
     damage.wheelDamageMultiplier = 2 * frailty;              // the sixth hard hit on a corner costs its wheel

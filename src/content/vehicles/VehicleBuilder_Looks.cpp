@@ -28,7 +28,7 @@ constexpr const char* kPanelNames[]{"Bumper_F", "Hood",  "Door_FL", "Door_FR",  
                                     "Bumper_R", "Shell", "Fenders", "Quarters", "Chassis", "Cabin",       "Boom"};
 static_assert(std::size(kPanelNames) == static_cast<std::size_t>(Panel::Count));
 
-// Shares of the screen's height below which a coarse body stands in for the panels, and one mesh for the wheels: for a saloon, at
+// Shares of the screen's height below which a coarse body stands in for the panels, and one mesh for the wheels: for a sedan, at
 // about 40 m and 70 m.
 constexpr float kCoarseBody = 0.07f, kCoarseWheels = 0.04f;
 

@@ -403,9 +403,9 @@ VehicleSpec content::Police() {
 ZELK_CarController& content::LabCar() {
     static engine::Ref<ZELK_CarController> car;
     if (car) return *car;
-    const ZELK_CarController& saloon = *ZELK_DemoVehicles::Instance()->vehicles.at(kSedan);
-    car = &engine::World::Instantiate(saloon, &engine::World::CreateTemplate("Lab"));
-    car->Host().name = saloon.Host().name;  // by which saved replays find their vehicles
+    const ZELK_CarController& sedan = *ZELK_DemoVehicles::Instance()->vehicles.at(kSedan);
+    car = &engine::World::Instantiate(sedan, &engine::World::CreateTemplate("Lab"));
+    car->Host().name = sedan.Host().name;  // by which saved replays find their vehicles
     car->Host().FindBelow<ZELK_OtherAddons>(engine::Inactive::Include)->Host().AddChild("Recorder").Add<ZELK_Recorder>();
     return *car;
 }

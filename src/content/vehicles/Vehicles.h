@@ -6,12 +6,12 @@ class ZELK_CarController;
 
 namespace content {
 
-VehicleSpec Sedan();      // mid-size saloon with rear-wheel drive
+VehicleSpec Sedan();      // mid-size, with rear-wheel drive
 VehicleSpec Coupe();      // light sports car with its engine in the middle
 VehicleSpec OffRoader();  // four driven wheels, long springs, a hitch
 VehicleSpec Minibus();
 VehicleSpec RecoveryTruck();  // six driven wheels
-VehicleSpec Police();         // the saloon on duty
+VehicleSpec Police();         // the sedan on duty
 
 // The vehicles that the program offers, in the order of "ZELK_DemoVehicles"
 struct VehicleModel {
@@ -27,7 +27,7 @@ enum Vehicle { kSedan, kMinibus, kCoupe, kOffRoader, kRecoveryTruck, kPolice }; 
 
 void AddVehicles();  // the registries of templates
 
-// A template: the saloon with an input recorder. No other has one, because the recorder takes the key of the instant replay.
+// A template: the sedan with an input recorder. No other has one, because the recorder takes the key of the instant replay.
 ZELK_CarController& LabCar();
 
 }

@@ -95,18 +95,18 @@ public:
     }
 };
 
-// The rates that suit a saloon would not carry a truck: the slider's range grows with the stock value.
+// The rates that suit a sedan would not carry a truck: the slider's range grows with the stock value.
 class RateRange : public Component {
 public:
     static constexpr int kExecutionOrder = -1;  // before the slider takes its value
 
     Vector2 range;
-    float saloon = 1;  // the stock value for which that range holds
+    float sedan = 1;  // the stock value for which that range holds
 
     void OnEnable() override {
         const auto* const manager = Pages::Player(&ZELK_Customizer::CustomizationManager);
         if (!manager || !manager->customizationDataDefault.initialized) return;
-        const float scale = Host().Get<ZELK_UI_CustomizationSlider>()->ValueIn(manager->customizationDataDefault) / saloon;
+        const float scale = Host().Get<ZELK_UI_CustomizationSlider>()->ValueIn(manager->customizationDataDefault) / sedan;
         Host().Get<Slider>()->SetRange(scale * range.x, scale * range.y);
     }
 };
@@ -207,7 +207,7 @@ void FillSuspension(SceneObject& page) {
         std::string_view name, unit;
         Setting front;
         Vector2 range;
-        float saloon = 0;  // see RateRange
+        float sedan = 0;  // see RateRange
     };
     constexpr Pair kPairs[] = {{"Ride height", "%", Setting::SuspensionTargets_Front, {0, 0.9f}},  // at 1 the wheels barely touch the road
                                {"Travel", "cm", Setting::SuspensionDistances_Front, {0.05f, 0.4f}},
@@ -227,10 +227,10 @@ void FillSuspension(SceneObject& page) {
             slider.wholeNumbers = pair.front == Setting::Cambers_Front;
             if (pair.range.y <= 1) slider.Host().Add<Hundredths>().label = &ValueLabel(line, "", 84);
             else widget.sliderValue = &ValueLabel(line, "", 84);
-            if (pair.saloon == 0) continue;
+            if (pair.sedan == 0) continue;
             auto& range = slider.Host().Add<RateRange>();
             range.range = pair.range;
-            range.saloon = pair.saloon;
+            range.sedan = pair.sedan;
         }
     }
 }

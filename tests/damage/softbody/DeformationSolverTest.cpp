@@ -179,15 +179,15 @@ TEST_F(DeformationSolver, TellsEachMistakeInItsSetUpOnce) {
 }
 
 // With the machine's clock, so that real workers make the blueprints. The sanitizers judge.
-TEST(SoftSaloon, MayBeDestroyedWhileItBuildsDentsOrSpringsBack) {
+TEST(SoftSedan, MayBeDestroyedWhileItBuildsDentsOrSpringsBack) {
     TestWorld();  // for its content
     Application app{{.beginStep = &Physics::BeginStep, .simulate = &Physics::Simulate, .showFrame = &Physics::ShowFrame}};
     Time::frameLength = Time::stepLength = TestWorld::kStep;
-    const ZELK_CarController& saloon = content::BuildVehicle(content::Sedan());
+    const ZELK_CarController& sedan = content::BuildVehicle(content::Sedan());
 
     enum Stage { kBuilding, kDenting, kRepairing };
     for (const Stage stage : {kBuilding, kDenting, kRepairing}) {
-        ZELK_CarController& car = World::Instantiate(saloon, Vector3());
+        ZELK_CarController& car = World::Instantiate(sedan, Vector3());
         for (int frame = 0; frame < 2; ++frame) app.RunFrame();
         ZELK_DeformationSolver& solver = *car.DeformationSolver();
         if (stage >= kDenting) {

@@ -16,7 +16,7 @@
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 
-// The player's saloon, idling.
+// The player's sedan, idling.
 struct SoundWorld : testing::Test {
     TestWorld world;
     ZELK_SceneManager& manager = engine::World::Create("Scene Manager").Add<ZELK_SceneManager>();

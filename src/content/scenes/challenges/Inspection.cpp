@@ -1,4 +1,4 @@
-// The saloon on a plinth in a courtyard, with buttons for its doors and lids and for six views.
+// The sedan on a plinth in a courtyard, with buttons for its doors and lids and for six views.
 #include "challenges/vehicle_inspection/VehicleInspectionCamera.h"
 #include "challenges/vehicle_inspection/VehicleInspectionHinge.h"
 #include "content/scenery/Scenery.h"

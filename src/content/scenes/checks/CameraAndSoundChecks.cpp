@@ -18,7 +18,7 @@ using namespace content;
 namespace {
 
 // The player's, in the middle of a plain that it cannot leave in a run
-ZELK_CarController& AddSaloonOnPlain(SceneObject& scene) {
+ZELK_CarController& AddSedanOnPlain(SceneObject& scene) {
     SceneKit::AddServices(scene);
     SceneKit::AddBlock(scene, {0, -0.5f, 0}, {2000, 1, 2000});
     return SceneKit::AddVehicle(scene, kSedan, {}, kForward);
@@ -26,7 +26,7 @@ ZELK_CarController& AddSaloonOnPlain(SceneObject& scene) {
 
 template <class Probe>
 void BuildScene(SceneObject& scene) {
-    AddSaloonOnPlain(scene);
+    AddSedanOnPlain(scene);
     scene.AddChild("Probe").Add<Probe>();
 }
 
@@ -51,7 +51,7 @@ private:
 };
 
 void BuildTimeScaleScene(SceneObject& scene) {
-    AddSaloonOnPlain(scene);
+    AddSedanOnPlain(scene);
     auto& probe = scene.AddChild("Probe").Add<ZELK_TimeScaleProbe>();
     probe.probeSteer = 0.6f;  // this long, the tyres slip a little in enough frames, also in those of a slow device
     probe.driveSeconds = 9.5f;

@@ -25,10 +25,10 @@ namespace {
 
 constexpr Vector3 kStart{20, 0, 20};                                 // m
 constexpr double kSettleTime = 1;                                    // s in which a new vehicle comes to rest and becomes the player's
-constexpr float kFineEdge = 0.04f;                                   // m; one damage snapshot of such a saloon takes more than a megabyte
+constexpr float kFineEdge = 0.04f;                                   // m; one damage snapshot of such a sedan takes more than a megabyte
 constexpr float kWearShare = 0.1f;                                   // of what a crash does to zones and wheels elsewhere
 constexpr float kLightestBlow = 5000;                                // N s that leave a mark
-constexpr std::string_view kFleet = "prototype, ZELK_CompactSUV01";  // the saloon and the off-roader
+constexpr std::string_view kFleet = "prototype, ZELK_CompactSUV01";  // the sedan and the off-roader
 
 constexpr int kFullRun = 82;  // checks of a vehicle
 const std::vector<std::string> kMaySkip{
@@ -43,7 +43,7 @@ struct Entry {
     Call start;
     int checks = 1;                // that it hands in; an experiment that grades nothing is one itself
     std::vector<Call> afterwards;  // on the same probe, each when the one before is done
-    float longestEdge = 0;         // m, of the saloon's triangles; 0: as it is offered
+    float longestEdge = 0;         // m, of the sedan's triangles; 0: as it is offered
 };
 
 const std::vector<Entry> kEntries{
@@ -81,7 +81,7 @@ std::string_view ChosenFleet() {
 int CountOf(std::string_view fleet) { return static_cast<int>(std::ranges::count(fleet, ',')) + 1; }
 
 // A full run drives into one wall after another without a repair, and its last gates still need a vehicle that pulls, runs straight
-// and has health left to lose. Its lightest blows, a falling box and a parked saloon, must leave a mark even on the truck.
+// and has health left to lose. Its lightest blows, a falling box and a parked sedan, must leave a mark even on the truck.
 class BenchToughness : public Component {
 public:
     void OnCreate() override { ZELK_Events::OnZELKSpawned.Add(*this, &BenchToughness::Apply); }
@@ -110,7 +110,7 @@ void BuildBench(SceneObject& scene) {
     scene.AddChild("Probe").Add<ZELK_ReplayProbe>();
 }
 
-void AddSaloon(SceneObject& bench, float longestEdge, ZELK_Undo& undo) {
+void AddSedan(SceneObject& bench, float longestEdge, ZELK_Undo& undo) {
     if (longestEdge == 0) {
         content::SceneKit::AddVehicle(bench, content::kSedan, kStart, kForward);
         return;
@@ -128,7 +128,7 @@ Routine RunEntry(const Entry& entry, Verdicts& verdicts) {
     SceneObject& bench = undo.Own(World::Create("Bench"));
     if (ZELK_ReplayDirector* used = ZELK_ReplayDirector::Current()) World::DestroyNow(&used->Host());
     content::SceneKit::AddReplayDirector(bench);
-    AddSaloon(bench, entry.longestEdge, undo);
+    AddSedan(bench, entry.longestEdge, undo);
     auto& probe = bench.AddChild("Probe").Add<ZELK_ReplayProbe>();
     probe.reportLabel = entry.name;
     co_await UnscaledSeconds(kSettleTime);
