@@ -17,6 +17,7 @@ constexpr float kProbe = 0.015f;           // m that a probe starts above the su
 constexpr float kFlat = 0.99999f;          // cosine between normals that count as equal
 constexpr float kMinCrossingSpeed = 0.5f;  // m/s along the edge's slope
 constexpr float kMinCrossing = 0.0001f;    // m in this step
+constexpr float kCrossingTime = 0.02f;     // s, at least, whose way an edge's slope is taken from: over less way it is steeper
 
 Vector3 VelocityAt(const ZELK_BodyState& body, Vector3 point) {
     return body.velocity + glm::cross(body.angularVelocity, point - body.centerOfMass);
@@ -41,8 +42,8 @@ struct Touch {
     bool CrossesSlope() const { return !(std::abs(glm::dot(velocity, slope)) < kMinCrossingSpeed); }
 };
 
-// A sphere on an edge stands on a slope between the two faces. The step is longer than the way over the edge, so the wheel gets the
-// mean slope of its way in this step in place of the steepest one.
+// A sphere on an edge stands on a slope between the two faces. A usual step is longer than the way over the edge, so the wheel gets the
+// mean slope of its way in that time in place of the steepest one. Shorter steps do the same, or they would throw the car.
 void LimitEdgeSlope(const Touch& touch, const SphereCast& sample, float cosWall, float deltaTime, Hit& hit) {
     const auto& [center, normal, ground, slope, velocity] = touch;
     const float radius = sample.radius;
@@ -62,7 +63,7 @@ void LimitEdgeSlope(const Touch& touch, const SphereCast& sample, float cosWall,
     const Vector3 lean = normal - face.normal * cosine;
     const float sine = glm::length(lean);
     const Vector3 outward = lean / sine;
-    const float way = -glm::dot(velocity, outward) * deltaTime;  // m toward the face
+    const float way = -glm::dot(velocity, outward) * std::max(deltaTime, kCrossingTime);  // m toward the face
     float tilt = 0;
     if (way > kMinCrossing) {
         const float left = std::max(0.0f, sine * radius - way);  // m before the edge at the end of the step

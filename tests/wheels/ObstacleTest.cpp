@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "damage/ZELK_Damage.h"
+#include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BoxCollider.h"
@@ -51,18 +52,21 @@ struct Dummy : TestDriver {
 }
 
 TEST(Kerbs, DoNotThrowTheCar) {
-    const struct { float height, kmh, brake; } cases[]{{0.13f, 80, 0}, {0.15f, 50, 0}, {0.15f, 80, 1}};
-    for (const auto& [height, kmh, brake] : cases) {
+    const struct {
+        float height, kmh, brake, step;
+    } cases[]{{0.13f, 80, 0, 0.02f}, {0.15f, 50, 0, 0.02f}, {0.15f, 80, 1, 0.02f}, {0.13f, 80, 0, 0.002f}, {0.13f, 80, 1, 0.005f}};
+    for (const auto& [height, kmh, brake, step] : cases) {
         TestWorld world;
         TestWorld::AddBox({0, height / 2, 50}, {20, height, 100});
         Dummy sedan(content::Sedan());
+        Time::stepLength = step;
         sedan.inputs->brakeInput = brake;
         const float speed = kmh / 3.6f;
         for (int phase = 0; phase < kPhases; ++phase) {
             sedan.Launch({phase % 2 ? 0 : 10, 0, -7 - Shift(phase, speed)}, 0, speed);  // both sides, or the left one
             float upward = 0;
             world.RunUntil([&] { return upward = std::max(upward, sedan.body.Velocity().y), false; }, 1);
-            EXPECT_LT(upward, 2) << height << " m, phase " << phase;
+            EXPECT_LT(upward, 2) << height << " m, steps of " << step << " s, phase " << phase;
             EXPECT_GT(sedan.Position().z, 2);
         }
     }
