@@ -108,6 +108,18 @@ TEST(Winch, RecoversTheSledByEachDeviceButOnlyOnTheHook) {
     EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
 }
 
+TEST(Winch, TellsWhoDroveOffTooFarToComeBack) {
+    TestPlayer player("Winch");
+    RigidBody& sled = *player.Find<WinchRecovery::WinchRecoveryChallenge>().load;
+    sled.SetPosition({0, 0.6f, -30});
+    player.user.Hold("j", true);
+    player.world.RunSeconds(19);
+    EXPECT_TRUE(player.Reads("Back up to the sled")) << player.Screen();
+    sled.SetPosition({0, 0.6f, -16});
+    player.world.RunSeconds(0.2f);
+    EXPECT_TRUE(player.Reads("Hook in reach")) << player.Screen();
+}
+
 TEST(Winch, ItsButtonsCoverNoKindOfTouchSteering) {
     using Steering = ZELK_Settings::MobileController;
     const TestScreen screen(TestScreen::kPhone);

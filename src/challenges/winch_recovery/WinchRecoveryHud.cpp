@@ -57,6 +57,7 @@ std::string WinchRecoveryHud::Instruction() const {
     if (challenge->IsHooked()) return "Hold REEL IN until the sled crosses the line.";
     if (const WinchRecoveryEquipment* winch = challenge->equipment.get()) {
         if (winch->IsLoadInReach()) return "Hook in reach. Select ATTACH.";
+        if (winch->WinchLength() >= WinchRecoveryEquipment::CableCapacity) return "The cable is too short. Back up to the sled.";
         if (winch->LastAttachFailTime() >= 0 && Time::UnscaledNow() - winch->LastAttachFailTime() < AttachFailSeconds)
             return colored("ATTACH found no load in reach. Hold PAY OUT, then select ATTACH.", Outcome::Neutral);
     }
