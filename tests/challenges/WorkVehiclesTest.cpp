@@ -287,6 +287,8 @@ TEST(MinibusRoute, RetryBreaksOffABoardingAndNobodyBoardsBesideTheBay) {
     EXPECT_FALSE(player.Reads("Missed a stop")) << player.Screen();
     player.Hold({.throttle = true}, 7);
     EXPECT_TRUE(player.Reads("Missed a stop")) << player.Screen();
+    player.Retry();
+    EXPECT_FALSE(player.Reads("Missed a stop"));
 }
 
 TEST(Inspection, EveryDoorOpensAndLatches) {

@@ -142,6 +142,7 @@ Button& ChallengeScene::AddRetry(std::string_view words) {
     Button& retry = AddAction(words, Sign::Retry, kRetry);
     retry.Host().name = "Retry";
     retry.clicked.Wire(crew, &PitCrew::Service);
+    retry.clicked.Wire(marshal, &Marshal::StartAnew);
     return retry;
 }
 

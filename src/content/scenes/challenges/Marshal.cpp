@@ -4,6 +4,10 @@
 #include <utility>
 
 #include "engine/core/Time.h"
+#include "engine/ui/FadeGroup.h"
+#include "engine/ui/Text.h"
+#include "ui/Widgets.h"
+#include "ui/hud/ZELK_UI_Informer.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
@@ -19,6 +23,12 @@ void content::Marshal::WatchGates(std::function<std::optional<Vector3>(const ZEL
         const std::optional<Vector3> onward = beyond(car);
         return onward && car.speed * glm::dot(car.Host().Forward(), *onward) > kGoesBack;
     };
+}
+
+void content::Marshal::StartAnew() {
+    seconds = 0;
+    const ZELK_UI_Informer* const informer = ZELK_UI_Informer::Instance();
+    if (informer && informer->informerText && informer->informerText->Value() == said) widgets::ShowHost(informer->cGroup, false);
 }
 
 void content::Marshal::OnFrame() {
@@ -38,6 +48,7 @@ void content::Marshal::OnFrame() {
     seconds += Time::Delta();
     const Hint& hint = strays ? lost : stuck;
     if (seconds < hint.patience) return;
-    ZELK_Events::Event_OnZELKUIInformer(std::string(hint.words.ForDeviceAtHand()));
+    said = hint.words.ForDeviceAtHand();
+    ZELK_Events::Event_OnZELKUIInformer(said);
     seconds = hint.patience - kEvery;
 }

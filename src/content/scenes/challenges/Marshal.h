@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 
 #include "content/panels/Advice.h"
 #include "engine/core/Component.h"
@@ -25,12 +26,15 @@ public:
     // Lost is who drives on beyond the gate that comes next. There the function gives the direction in which the course leads.
     void WatchGates(std::function<std::optional<engine::Vector3>(const ZELK_CarController& car)> beyond);
 
+    void StartAnew();  // for another attempt: nothing was in vain yet, and what it said is taken back
+
     void OnFrame() override;
 
 private:
     engine::Vector3 place;  // that he does not get away from
     float seconds = 0;      // that he tried to
     bool strayed = false;
+    std::string said;
 };
 
 }
