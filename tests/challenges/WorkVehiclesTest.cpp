@@ -179,13 +179,14 @@ TEST(TrailerDelivery, CountsOnlyAnUnbrokenHoldAfterLeavingTheBay) {
     EXPECT_FALSE(hold(1));
 }
 
-TEST(TrailerDelivery, IsWonByReversingAlongTheLineButNotAskew) {
+TEST(TrailerDelivery, IsWonByALearnerWithTheKeyHeldDownButNotAskew) {
     TestPlayer player("Trailer Delivery");
     auto& delivery = player.Find<TrailerDelivery::TrailerDeliveryChallenge>();
     const SceneObject& trailer = delivery.Trailer()->Host();
     const auto hitch = [&] {
         EXPECT_TRUE(player.Until([&] { return player.Reads("fully inside"); }, [] { return Keys{.brake = true}; }, 10)) << player.Screen();
         player.Stop();
+        EXPECT_TRUE(player.Reads("First follow the arrows")) << player.Screen();
     };
     const double start = Time::Now();
     hitch();
@@ -196,9 +197,9 @@ TEST(TrailerDelivery, IsWonByReversingAlongTheLineButNotAskew) {
     SeenLate<Vector2> eyes;
     const auto reverse = [&] {
         const Vector2 seen = eyes.Pass({trailer.Position().z - 12, Heading(trailer.Forward()) - 90});
-        const float wanted = Clamp(1.2f * (Clamp(-9 * seen.x, -15, 15) - seen.y), -14, 14);
-        const float error = -wanted - (Heading(player.seen.forward) - 90 + 0.6f * player.seen.yawRate - seen.y);
-        return Keys{.brake = player.seen.speed > -4, .steer = (error < -1.5f) - (error > 1.5f)};
+        const float wanted = Clamp(0.8f * (Clamp(-9 * seen.x, -20, 20) - seen.y), -20, 20);
+        const float error = -wanted - (Heading(player.seen.forward) - 90 - seen.y);
+        return Keys{.brake = true, .steer = (error < -2) - (error > 2)};
     };
     player.Until([&] { return trailer.Position().x < -8; }, reverse, 60);
     player.Stop();

@@ -60,16 +60,29 @@ void MarkWay(Course& course) {
     for (const float side : {-1.0f, 1.0f}) course.Cone(kBay + Vector3(kBaySize.z / 2, 0, side * (kBaySize.x / 2 + 0.6f)));
 }
 
-// With the key held down
+// With the key held down. With a trailer, so slowly that a learner's corrections come in time.
 class ReversesSlowly : public Component {
 public:
     static constexpr int kExecutionOrder = ZELK_Limiter::kExecutionOrder;
 
     void OnPhysicsStep() override {
-        constexpr float kFullThrottle = 3, kNoThrottle = 9;  // km/h
-        ZELK_CarController* const car = Host().Get<ZELK_CarController>();
-        ZELK_Engine* const engine = car && car->reversingNow ? car->Engine() : nullptr;
-        if (engine) engine->LimitFuel(1 - Fraction(kFullThrottle, kNoThrottle, car->absoluteSpeed()));
+        constexpr Vector2 kAlone{3, 9}, kTowing{2, 5};  // km/h: up to the first there is full throttle, from the second on none
+        ZELK_CarController& car = *Host().Get<ZELK_CarController>();
+        const Vector2 band = car.ConnectedTrailer() ? kTowing : kAlone;
+        if (car.reversingNow && car.Engine()) car.Engine()->LimitFuel(1 - Fraction(band.x, band.y, car.absoluteSpeed()));
+    }
+};
+
+// The HUD tells at once to reverse. This is there until the rig has turned onto the yellow line.
+class FirstTheArrows : public Component {
+public:
+    Ref<const TrailerDeliveryChallenge> delivery;
+    Ref<SceneObject> words;
+
+    void OnFrame() override {
+        constexpr float kAcross = 40;  // degrees, more than who reverses well has to turn
+        const ZELK_CarController* const car = delivery->Instruction() == DeliveryInstruction::EnterBay ? delivery->TowVehicle() : nullptr;
+        words->SetActive(car && AngleBetween(car->Host().Forward(), kRight) > kAcross);
     }
 };
 
@@ -112,8 +125,10 @@ void Build(SceneObject& scene) {
     auto& hud = stage.canvas.Add<DeliveryHUD>();
     hud.challenge = &delivery;
     hud.readout = &kit::Label(stage.plate, "", kit::kStrong);
-    hud.hitchInstruction = "Reverse to attach the trailer. Then follow the arrows.";
     hud.resultNotification = &stage.banner;
+    auto& arrows = stage.canvas.Add<FirstTheArrows>();
+    arrows.delivery = &delivery;
+    arrows.words = &kit::Label(stage.plate, "First follow the arrows to the yellow line.").Host();
     hud.towRetrySpawn = &stage.MarkPose(car.Host());
     hud.trailerRetrySpawn = &stage.MarkPose(trailer.Host(), "Trailer Retry Pose");
     stage.AddRetry().clicked.Wire(hud, &DeliveryHUD::Retry);
