@@ -1,6 +1,7 @@
 // Winch, trailer, minibus and inspection, each played in its scene.
 #include <gtest/gtest.h>
 
+#include "camera/ZELK_Camera.h"
 #include "challenges/minibus_route/MinibusSampleBoarding.h"
 #include "challenges/trailer_delivery/TrailerDeliveryChallenge.h"
 #include "challenges/vehicle_inspection/VehicleInspectionHinge.h"
@@ -14,6 +15,7 @@
 #include "input/touch/ZELK_MobileInputs.h"
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 
@@ -205,6 +207,7 @@ TEST(TrailerDelivery, IsWonByALearnerWithTheKeyHeldDownButNotAskew) {
     player.Stop();
     player.Hold({.handbrake = true}, 1.5f);
     EXPECT_TRUE(player.Reads("TASK COMPLETE")) << player.Screen() << trailer.Position().x << " " << trailer.Position().z;
+    EXPECT_GT(ZELK_SceneManager::Instance().activePlayerCamera->Host().Position().y, 9) << "the warehouse is in its way";
     RecordProperty("seconds", static_cast<int>(Time::Now() - start));
 
     player.Retry();

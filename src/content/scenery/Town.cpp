@@ -73,16 +73,20 @@ void content::town::AddTerrace(Course& course, float length, int seed) {
 }
 
 void content::town::AddWarehouse(Course& course, float length, std::string_view name, Color middleDoor) {
-    constexpr float kHeight = 8, kDepth = 14, kWindows = 6.2f;  // m
+    constexpr float kHeight = 8, kDepth = 14, kWindows = 6.2f;                                   // m
+    constexpr float kEaves = 0.3f, kLoadingAwning = 4.6f, kAwningDepth = 1.6f, kSignTop = 9.6f;  // m
     constexpr Color kGlazing = With(Pattern::LitWindow, Course::kSteel);
     const Building hall{course.batch, kForward * kDepth / 2.0f, {length, kHeight, kDepth}, With(Pattern::Planks, {0.78f, 0.8f, 0.8f})};
     course.Block(hall.foot + kUp * kHeight / 2.0f, hall.size, hall.walls);
-    course.batch.Box({0, kHeight, kDepth / 2}, {length + 0.6f, 0.8f, kDepth + 0.6f}, Course::kBlue);
+    course.batch.Box({0, kHeight, kDepth / 2}, {length + 2 * kEaves, 0.8f, kDepth + 2 * kEaves}, Course::kBlue);
+    // Awning, roof and sign, with the air between them, from where cameras would see nothing else. No vehicle is so tall.
+    const Vector3 low{-length / 2 - kEaves, kLoadingAwning, -kAwningDepth}, high{length / 2 + kEaves, kSignTop, kDepth + kEaves};
+    course.Solid((low + high) / 2.0f, high - low);
     for (const Building::Side side : {Building::kLeft, Building::kRight})
         hall.Wall(side).Patch({0, kWindows}, {kDepth - 3, 1.1f}, kGlazing);
 
     const Facade front = hall.Wall(Building::kFront);
-    front.Ledge({0, 4.7f}, {length, 0.2f, 1.6f}, Course::kBlue);
+    front.Ledge({0, kLoadingAwning + 0.1f}, {length, 0.2f, kAwningDepth}, Course::kBlue);
     for (float x = -std::floor(length / kDockSpacing / 2 - 0.5f) * kDockSpacing; x < (length - kDockSpacing) / 2 + 0.1f;
          x += kDockSpacing) {
         front.Patch({x, 2.1f}, {4, 4.2f}, Course::kBlack);

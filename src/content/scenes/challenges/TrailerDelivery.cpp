@@ -20,26 +20,27 @@ namespace {
 
 constexpr Vector3 kStart{0, 0, -28}, kTrailer{0, 0, -34.9f};  // the hitches are 2 m apart
 constexpr Vector3 kBay{-9, 0, 12}, kBaySize{3.4f, 3, 7};      // it opens to the right
-constexpr float kWall = -14;                                  // x of the warehouse
+constexpr float kWall = -22;                                  // x of the warehouse: the chase camera has room before it
+constexpr float kContainers = -14;                            // x of those beside the start
 
 void AddYard(Course& course) {
     course.Fence({90, 100});
     town::AddWarehouse(course.At({kWall, 0, kBay.z}, -kRight), 42, "Goods in", Course::kGreen);
     town::AddWarehouse(course.At({20, 0, 36}), 30, "Depot");
-    town::AddContainers(course.At({kWall, 0, -26}, -kRight), 8, 1);
+    town::AddContainers(course.At({kContainers, 0, -26}, -kRight), 8, 1);
     town::AddContainers(course.At({38, 0, -14}, kRight), 12, 2);
     town::AddContainers(course.At({-4, 0, 40}), 5, 3);
     course.At({14, 0, -14}, kForward - kRight).Floodlight();
     course.At({40, 0, 26}, kRight).Floodlight();
-    for (const float dock : {-2.0f, -1.0f, 1.0f, 2.0f}) {
+    for (const float dock : {-2.0f, -1.0f, 0.0f, 1.0f, 2.0f}) {
         course.At(kBay + kForward * (dock * town::kDockSpacing), kRight);
-        for (const float side : {-0.5f, 0.5f}) course.Line({side * kBaySize.x, -kBaySize.z / 2}, {side * kBaySize.x, kBaySize.z / 2});
+        for (const float side : {-0.5f, 0.5f}) course.Line({side * kBaySize.x, kWall - kBay.x}, {side * kBaySize.x, kBaySize.z / 2});
     }
 }
 
 // A footway along the containers, and where lorries wait
 void MarkYard(Course& course) {
-    course.At({kWall + 2, 0, -26}).Field({2, 32}, Course::kGreen).HazardEdges({3, 32});
+    course.At({kContainers + 2, 0, -26}).Field({2, 32}, Course::kGreen).HazardEdges({3, 32});
     course.At({0, 0, -44});
     for (const float x : {-3.5f, 3.5f}) course.Line({x, 0}, {x, 44}, 0.2f);
     course.At({22, 0, -12}, kRight).Words("Lorries", 1.2f, Course::kYellow, {0, -2});
