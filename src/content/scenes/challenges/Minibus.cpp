@@ -83,7 +83,8 @@ MinibusRouteStop& AddStop(SceneObject& route, Course& course, const Stop& plan) 
     stop.passengers = plan.passengers;
 
     const Vector3 right = stop.Host().Right();
-    course.At(plan.ground, plan.forward).Bay({stop.size.x, stop.size.z});
+    constexpr float kGrace = 2;  // m of the box that are not painted, so that who looks parked is
+    course.At(plan.ground, plan.forward).Bay({stop.size.x, stop.size.z - kGrace});
     course.At(plan.ground + 5.2f * right + 6.5f * plan.forward + 0.6f * kUp, plan.forward).Board(plan.name, Course::kGreen, 0.5f);
     town::AddShelter(course.At(plan.ground + 6.0f * right - 2.5f * plan.forward, right));
     return stop;
