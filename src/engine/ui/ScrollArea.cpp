@@ -32,6 +32,12 @@ void ScrollArea::Set(float value) {
     Settle();
 }
 
+// What moves more slowly can be aimed at.
+bool ScrollArea::Catch() {
+    constexpr float kTooFast = 150;  // units/s
+    return !*dragging && std::abs(std::exchange(*speed, 0)) >= kTooFast;
+}
+
 void ScrollArea::Reveal(const Element& element) {
     constexpr float kAround = 100;  // units, where there is room
     const Rectangle area = element.Area();

@@ -100,6 +100,54 @@ TEST_F(Pointers, AListRowTellsTapsFromDragsAndFromItsSlider) {
     EXPECT_EQ(Told(), "");
 }
 
+TEST_F(Pointers, APressOnAThrownListStopsItAndTheNextOneClicks) {
+    SceneObject& window = Box(canvas, "Window", 0, 0, 400, 400);
+    window.Add<ClipBox>();
+    auto& area = window.Add<ScrollArea>();
+    Element& list = Add(window, "List", 0, 0, 400, 9000);
+    area.viewport = window.Get<Element>();
+    area.content = &list;
+    SceneObject& row = Box(list.Host(), "Row", 0, 0, 400, 9000);
+    row.Add<Button>();
+    row.Add<ClickWitness>();
+    Box(canvas, "Beside", 500, 0, 100, 100).Add<ClickWitness>();
+
+    const auto throwList = [&](float step) {
+        Press({50, 250});
+        for (int i = 1; i < 10; ++i) Move({50, 250 + step * static_cast<float>(i)});
+        Release();
+        return Told();
+    };
+    const auto moves = [&] {
+        const float before = list.ToScreen().y;
+        app.RunFrame();
+        return list.ToScreen().y != before;
+    };
+    throwList(20);
+    Click({550, 550});  // not on the list
+    EXPECT_EQ(Told(), "Beside click; ");
+    EXPECT_TRUE(moves());
+    Press({50, 300});
+    EXPECT_FALSE(moves());
+    Release();
+    EXPECT_EQ(Told(), "");
+    Click({50, 300});
+    EXPECT_EQ(Told(), "Row click; ");
+
+    throwList(20);
+    Press({50, 300});
+    const float before = list.ToScreen().y;
+    Move({50, 305});  // is in the hand already
+    EXPECT_EQ(list.ToScreen().y, before + 5);
+    Release();
+
+    throwList(1.5f);
+    EXPECT_TRUE(moves());
+    Click({50, 300});  // slow enough to be aimed at
+    EXPECT_EQ(Told(), "Row click; ");
+    EXPECT_FALSE(moves());
+}
+
 TEST_F(Pointers, ComeThroughGroupsThatLetThem) {
     SceneObject& below = Box(canvas, "Below", 0, 0, 100, 100);
     below.Add<ClickWitness>();
