@@ -27,18 +27,6 @@ const InputBinding* FirstBinding(const InputAction& action, std::string_view dev
     return nullptr;
 }
 
-std::string Spoken(std::string name) {
-    constexpr std::pair<std::string_view, std::string_view> kPlainer[] = {{"MouseInput", "Look Around"},
-                                                                          {"NOS", "Nitrous"},
-                                                                          {"Trail Detach", "Drop the Trailer"},
-                                                                          {"Gear_N", "Neutral"},
-                                                                          {"Gear_R", "Reverse Gear"}};
-    for (const auto& [action, words] : kPlainer)
-        if (name == action) return std::string(words);
-    std::ranges::replace(name, '_', ' ');
-    return name;
-}
-
 struct RebindList {
     SceneObject& rows;
     ZELK_UI_RebindInputReset& reset;
@@ -50,7 +38,7 @@ struct RebindList {
         const InputBinding *key = FirstBinding(action, "<Keyboard>"), *pad = FirstBinding(action, "<Gamepad>");
         if (!key && !pad) return;
         SceneObject& row = Row(rows, action.Name());
-        Grow(Label(row, Spoken(action.Name())).Host());
+        Grow(Label(row, action.title).Host());
         AddCell(row, "Key", action, key);
         AddCell(row, "Pad", action, pad);
     }

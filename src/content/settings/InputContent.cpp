@@ -22,8 +22,10 @@ struct Control {
 };
 
 struct Axis {
-    std::string_view label, positive, negative;                             // paths
-    std::string_view positiveName = "positive", negativeName = "negative";  // as who binds them anew is asked
+    std::string_view label, positive, negative;  // paths
+};
+struct Ends {
+    std::string_view positive = "Up", negative = "Down";  // as players are told
 };
 
 // A GUID.
@@ -40,7 +42,8 @@ class MapBuilder {
 public:
     MapBuilder(engine::InputActions& actions, std::string name) : map(actions.AddMap(std::move(name))) {}
 
-    void Add(const std::string& action, std::initializer_list<Control> controls, std::initializer_list<Axis> axes = {}) {
+    engine::InputAction& Add(const std::string& action, std::initializer_list<Control> controls, std::initializer_list<Axis> axes = {},
+                             Ends ends = {}) {
         std::vector<InputBinding> bindings;
         using Kind = InputBinding::Kind;
         const auto bind = [&](const std::string& label, std::string_view path, Kind kind = Kind::Control) -> InputBinding& {
@@ -53,10 +56,10 @@ public:
         for (const Axis& axis : axes) {
             const std::string label(axis.label);
             bind(label, "", Kind::AxisHead);
-            bind(label + "/negative", axis.negative, Kind::Part).name = axis.negativeName;
-            bind(label + "/positive", axis.positive, Kind::Part).name = axis.positiveName;
+            bind(label + "/negative", axis.negative, Kind::Part).name = ends.negative;
+            bind(label + "/positive", axis.positive, Kind::Part).name = ends.positive;
         }
-        map.Add(action, std::move(bindings));
+        return map.Add(action, std::move(bindings));
     }
 
 private:
@@ -69,13 +72,13 @@ void BuildVehicleMap(engine::InputActions& actions) {
     map.Add("Throttle", {{"key1", "<Keyboard>/w"}, {"key2", "<Keyboard>/upArrow"}, {"pad", "<Gamepad>/rightTrigger"}});
     map.Add("Brake", {{"key1", "<Keyboard>/s"}, {"key2", "<Keyboard>/downArrow"}, {"pad", "<Gamepad>/leftTrigger"}});
     map.Add("Steering", {{"pad", "<Gamepad>/leftStick/x"}},
-            {{"keys1", "<Keyboard>/d", "<Keyboard>/a", "Right", "Left"}, {"keys2", "<Keyboard>/rightArrow", "<Keyboard>/leftArrow"}});
+            {{"keys1", "<Keyboard>/d", "<Keyboard>/a"}, {"keys2", "<Keyboard>/rightArrow", "<Keyboard>/leftArrow"}}, {"Right", "Left"});
     map.Add("Handbrake", {{"key1", "<Keyboard>/space"}, {"pad", "<Gamepad>/buttonSouth"}});
-    map.Add("NOS", {{"key1", "<Keyboard>/leftShift"}, {"pad", "<Gamepad>/buttonEast"}});
+    map.Add("NOS", {{"key1", "<Keyboard>/leftShift"}, {"pad", "<Gamepad>/buttonEast"}}).title = "Nitrous";
     map.Add("Clutch", {{"key1", "<Keyboard>/leftCtrl"}});
 
     map.Add("Start/Stop Engine", {{"key1", "<Keyboard>/i"}});
-    map.Add("Trail Detach", {{"key1", "<Keyboard>/t"}});
+    map.Add("Trail Detach", {{"key1", "<Keyboard>/t"}}).title = "Drop the Trailer";
     map.Add("Low Beam Lights", {{"key1", "<Keyboard>/l"}, {"pad", "<Gamepad>/dpad/up"}});
     map.Add("High Beam Lights", {{"key1", "<Keyboard>/k"}});
     map.Add("Indicator Left", {{"key1", "<Keyboard>/q"}, {"pad", "<Gamepad>/dpad/left"}});
@@ -84,19 +87,18 @@ void BuildVehicleMap(engine::InputActions& actions) {
 
     map.Add("Gear Shift Up", {{"key1", "<Keyboard>/r"}, {"pad", "<Gamepad>/rightShoulder"}});
     map.Add("Gear Shift Down", {{"key1", "<Keyboard>/f"}, {"pad", "<Gamepad>/leftShoulder"}});
-    map.Add("Gear_N", {{"key1", "<Keyboard>/0"}});
-    map.Add("Gear_R", {{"key1", "<Keyboard>/9"}});
+    map.Add("Gear_N", {{"key1", "<Keyboard>/0"}}).title = "Neutral";
+    map.Add("Gear_R", {{"key1", "<Keyboard>/9"}}).title = "Reverse Gear";
     for (const char gear : {'1', '2', '3', '4', '5', '6'})
-        map.Add(std::string("Gear_") + gear, {{"key1", std::string("<Keyboard>/") + gear}});
+        map.Add(std::string("Gear_") + gear, {{"key1", std::string("<Keyboard>/") + gear}}).title = std::string("Gear ") + gear;
 
     map.Add("Winch Attach", {{"key1", "<Keyboard>/g"}});
     map.Add("Winch Detach", {{"key1", "<Keyboard>/h"}});
     // The list of bindings offers the first pair: that which card and buttons name, and which every laptop has.
-    map.Add("Recovery Boom", {},
-            {{"keys2", "<Keyboard>/period", "<Keyboard>/comma", "Up", "Down"}, {"keys1", "<Keyboard>/home", "<Keyboard>/end"}});
-    map.Add("Recovery Rear Lift", {},
-            {{"keys2", "<Keyboard>/m", "<Keyboard>/n", "Up", "Down"}, {"keys1", "<Keyboard>/pageUp", "<Keyboard>/pageDown"}});
-    map.Add("Recovery Cable", {}, {{"keys2", "<Keyboard>/j", "<Keyboard>/u"}, {"keys1", "<Keyboard>/insert", "<Keyboard>/delete"}});
+    map.Add("Recovery Boom", {}, {{"keys2", "<Keyboard>/period", "<Keyboard>/comma"}, {"keys1", "<Keyboard>/home", "<Keyboard>/end"}});
+    map.Add("Recovery Rear Lift", {}, {{"keys2", "<Keyboard>/m", "<Keyboard>/n"}, {"keys1", "<Keyboard>/pageUp", "<Keyboard>/pageDown"}});
+    map.Add("Recovery Cable", {}, {{"keys2", "<Keyboard>/j", "<Keyboard>/u"}, {"keys1", "<Keyboard>/insert", "<Keyboard>/delete"}},
+            {"Out", "In"});
     // The rig is worked on the handbrake, with the left stick: the right one turns the camera.
     map.Add("Recovery Equipment Modifier", {{"pad", "<Gamepad>/buttonSouth"}});
     map.Add("Recovery Winch Button", {{"pad", "<Gamepad>/buttonEast"}});
@@ -107,7 +109,7 @@ void BuildVehicleMap(engine::InputActions& actions) {
 void BuildCameraMap(engine::InputActions& actions) {
     constexpr float kDegreesPerPixel = 0.15f;
     MapBuilder map(actions, "Camera");
-    map.Add("MouseInput", {{"mouse", "<Mouse>/delta", kDegreesPerPixel}, {"pad", "<Gamepad>/rightStick"}});
+    map.Add("MouseInput", {{"mouse", "<Mouse>/delta", kDegreesPerPixel}, {"pad", "<Gamepad>/rightStick"}}).title = "Look Around";
     map.Add("Change Camera", {{"key1", "<Keyboard>/c"}, {"pad", "<Gamepad>/buttonNorth"}});
     map.Add("Look Back", {{"key1", "<Keyboard>/b"}, {"pad", "<Gamepad>/rightStickPress"}});
     map.Add("Hold", {{"mouse", "<Mouse>/rightButton"}});

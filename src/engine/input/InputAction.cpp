@@ -18,7 +18,8 @@ namespace {
 // Where a part of a composite pulls it.
 Vector2 DirectionOf(std::string_view part) {
     static constexpr std::pair<std::string_view, Vector2> kDirections[] = {{"positive", {1, 0}}, {"negative", {-1, 0}}, {"right", {1, 0}},
-                                                                           {"left", {-1, 0}},    {"up", {0, 1}},        {"down", {0, -1}}};
+                                                                           {"left", {-1, 0}},    {"up", {0, 1}},        {"down", {0, -1}},
+                                                                           {"out", {1, 0}},      {"in", {-1, 0}}};
     for (const auto& [name, direction] : kDirections)
         if (SameIgnoringCase(part, name)) return direction;
     return {};
@@ -29,7 +30,7 @@ Vector2 DirectionOf(std::string_view part) {
 const std::string& InputBinding::EffectivePath() const { return overridePath ? *overridePath : path; }
 
 InputAction::InputAction(InputMap& map, std::string name, std::vector<InputBinding> bindings)
-    : map(map), name(std::move(name)), bindings(std::move(bindings)) {
+    : title(name), map(map), name(std::move(name)), bindings(std::move(bindings)) {
     FindControls();
 }
 

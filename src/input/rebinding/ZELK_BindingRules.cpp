@@ -97,7 +97,7 @@ std::string FindBindingConflict(const InputAction& action, int index, const std:
                 if (!same) Input::FindControls(current, used);
                 if (!same && !AnyOverlap(wanted, used)) continue;
                 const bool namedPart = binding.kind == Kind::Part && !binding.name.empty();
-                return "Input already used by " + other->Name() + (namedPart ? " (" + binding.name + ")" : "") + ".";
+                return "Input already used by " + other->title + (namedPart ? " (" + binding.name + ")" : "") + ".";
             }
         }
     }

@@ -65,7 +65,7 @@ ZELK_UI_RebindInput::Target ZELK_UI_RebindInput::Resolve() const {
 void ZELK_UI_RebindInput::UpdateActionLabel() {
     if (!actionLabel) return;
     const InputAction* found = FindAction();
-    actionLabel->Set(!displayName.empty() ? displayName : found ? found->Name() : "");
+    actionLabel->Set(!displayName.empty() ? displayName : found ? found->title : "");
 }
 
 void ZELK_UI_RebindInput::UpdateBindingDisplay() {

@@ -20,7 +20,7 @@ class ZELK_UI_RebindInput : public ZELK_UIComponent {
 public:
     std::string action;            // "Vehicle/Throttle"
     std::string bindingId;         // GUID
-    std::string displayName;       // empty: the action's name
+    std::string displayName;       // empty: the action's title
     bool cancelWithEscape = true;  // or with Start, where a gamepad is asked
 
     engine::Ref<engine::Text> actionLabel, bindingText;

@@ -114,11 +114,13 @@ TEST_F(Rebinds, ConflictsNameWhoUsesTheControl) {
     for (const Case& c : {
              Case{"Vehicle/Throttle", 0, "<Keyboard>/s", "Input already used by Brake."},
              Case{"Vehicle/Throttle", 0, "<Keyboard>/a", "Input already used by Steering (Left)."},
+             Case{"Vehicle/Throttle", 0, "<Keyboard>/leftArrow", "Input already used by Steering (Left)."},
+             Case{"Vehicle/Throttle", 0, "<Keyboard>/j", "Input already used by Recovery Cable (Out)."},
              Case{"Vehicle/Throttle", 0, "<Keyboard>/w", ""},
              Case{"Vehicle/Throttle", 0, "<Keyboard>/y", ""},
-             Case{"Vehicle/Throttle", 0, "<Keyboard>/shift", "Input already used by NOS."},  // either shift key
+             Case{"Vehicle/Throttle", 0, "<Keyboard>/shift", "Input already used by Nitrous."},  // either shift key
              Case{"Vehicle/Steering", keySteeringLeft, "<Keyboard>/d", "Input already used by Steering (Right)."},
-             Case{"Vehicle/Steering", padSteering, "<Gamepad>/rightStick/x", "Input already used by MouseInput."},
+             Case{"Vehicle/Steering", padSteering, "<Gamepad>/rightStick/x", "Input already used by Look Around."},
              Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/left", "Input already used by Steering."},  // bits of its x
              Case{"Vehicle/Handbrake", 1, "<Gamepad>/leftStick/up", "Input already used by Recovery Stick Vertical."},
          })
