@@ -119,6 +119,18 @@ TEST(Settings, FingersAndAGamepadTakeTurnsOnAPhone) {
     }
 }
 
+TEST(Settings, OfferAPresetToVehiclesWithoutOneOfTheirOwn) {
+    DrivingScreen screen;
+    TestUser user = screen.User(Means::Mouse);
+    user.Press("Options");
+    user.Press("Driving Page");
+    EXPECT_TRUE(TestUser::Find("Preset"));
+    screen.car.useCustomBehavior = true;
+    user.Wait(1);
+    EXPECT_FALSE(TestUser::Find("Preset"));
+    EXPECT_EQ(LayoutFaults(), "");
+}
+
 TEST(Settings, TheDriversPictureOpensFromTheMenuAndOutlastsIt) {
     DrivingScreen screen;
     TestUser user = screen.User(Means::Mouse);

@@ -10,6 +10,8 @@
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "ui/settings/ZELK_UI_SettingsControls.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
+#include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
@@ -48,11 +50,24 @@ public:
     }
 };
 
+// The vehicle of a challenge keeps its own preset, whatever is chosen here.
+class PresetRow : public ZELK_UIComponent {
+public:
+    std::vector<Ref<SceneObject>> parts;
+
+    void OnFrame() override {
+        const ZELK_CarController* const car = ZELKSceneManager().activePlayerVehicle.get();
+        for (const Ref<SceneObject>& part : parts) part->SetActive(!(car && car->useCustomBehavior));
+    }
+};
+
 // A dropdown in a row of its own, with the component that ties it to its value.
 template <class Setter>
-void AddChoice(SceneObject& page, std::string label, const std::vector<std::string>& options, void (Setter::*set)(int)) {
-    Dropdown& dropdown = AddDropdown(AddRow(page, label), options, label);
+SceneObject& AddChoice(SceneObject& page, std::string label, const std::vector<std::string>& options, void (Setter::*set)(int)) {
+    SceneObject& value = AddRow(page, label);
+    Dropdown& dropdown = AddDropdown(value, options, label);
     dropdown.changed.Wire(dropdown.Host().Add<Setter>(), set);
+    return *value.Parent();
 }
 
 ZELK_UI_DashboardButton& Perform(Button& button, Action action) {
@@ -139,11 +154,13 @@ void AddAids(SceneObject& page) {
 }
 
 void AddDrivingPage(Dashboard& dashboard) {
-    SceneObject& page = AddPage(dashboard, "Driving", Sign::Gears, "A preset sets tyres, steering and aids at once.");
+    SceneObject& page = AddPage(dashboard, "Driving", Sign::Gears, "How the vehicle shifts, and what helps its driver.");
     std::vector<std::string> presets;
     for (const ZELK_Settings::BehaviorType& preset : Dashboard::ZELKSettings().behaviorTypes) presets.push_back(preset.behaviorName);
     AddSection(page, "Vehicle");
-    AddChoice(page, "Preset", presets, &ZELK_UI_SetBehaviorType::SetBehaviorType);
+    auto& preset = page.Add<PresetRow>();
+    preset.parts.push_back(&AddChoice(page, "Preset", presets, &ZELK_UI_SetBehaviorType::SetBehaviorType));
+    preset.parts.push_back(&AddHint(page, "A preset sets tyres, steering and aids at once.").Host());
     AddChoice(page, "Gearbox", {"Automatic", "Automatic with D N R P", "Manual"}, &ZELK_UI_SetGearbox::GetGearbox);
     SceneObject& parts = AddRow(page, "Body and trailer");
     dashboard.mechanicalRigButton = &AddButton(parts, "Body on / off");
