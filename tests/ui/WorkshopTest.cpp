@@ -1,3 +1,4 @@
+#include "engine/core/Files.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/Element.h"
 #include "engine/ui/Menu.h"
@@ -96,9 +97,24 @@ TEST(Workshop, ASliderAppliesAtOnceAndSavesWhenItRests) {
     screen.world.RunSeconds(3);
     EXPECT_LT(screen.car.absoluteSpeed(), 0.1f) << "it rolls out of the workshop";
 
-    slider.Set(20000);
+    slider.Set(20011);
     screen.dashboard.customization->SetActive(false);
-    EXPECT_EQ(Workshop::Stored().customizationData->suspensionSpringForceFront, 20000);
+    EXPECT_EQ(Workshop::Stored().customizationData->suspensionSpringForceFront, 20011);
+    EXPECT_NE(Files::ReadText(Files::DataFolder() / "preferences.json").find("20011"), std::string::npos) << "a kill would lose it";
+}
+
+TEST(Workshop, TakesThePlaceOfTheMenuInWhichItsBayIsReached) {
+    for (const std::vector<const char*>& ways :
+         {std::vector{"Options"}, {"Options", "Controls Page", "Rebind"}, {"Options", "Features Page", "Open the lab"}}) {
+        Workshop screen;
+        TestUser user = screen.User(Means::Mouse);
+        for (const char* control : ways) user.Press(control);
+        screen.dashboard.customization->SetActive(true);  // as the bay does
+        user.Wait(20);
+        EXPECT_EQ(LayoutFaults(), "") << ways.back();
+        user.Press("Done");
+        EXPECT_FALSE(screen.dashboard.IsMenuOpen()) << ways.back();
+    }
 }
 
 TEST(Workshop, AnUpgradeTellsWhatTheNextLevelBrings) {

@@ -6,10 +6,13 @@
 #include "content/panels/SettingsSheet.h"
 #include "content/workshop/Catalog.h"
 #include "content/workshop/WorkshopView.h"
+#include "engine/core/Preferences.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Strings.h"
 #include "engine/ui/LayoutHints.h"
 #include "engine/ui/Stack.h"
+#include "featurelab/ZELK_UI_FeatureSettings.h"
+#include "ui/ZELK_UI_PageFader.h"
 #include "ui/customization/Managers.h"
 #include "ui/customization/ZELK_ChangableWheels.h"
 #include "ui/customization/ZELK_UI_CustomizationSliders.h"
@@ -141,6 +144,26 @@ public:
         for (const Ref<ZELK_WheelCollider>& wheel : car->AllWheelColliders())
             if (wheel) wheel->AddHandbrakeTorque(car->absoluteSpeed() > kWalkingPace ? kBrake : kHold);
     }
+};
+
+// A vehicle may roll into the bay while its driver is in another menu, which would lie above this one.
+class TakesOver : public Component {
+public:
+    Ref<Dashboard> dashboard;
+
+    void OnEnable() override {
+        if (dashboard->featureSettings->IsFeatureLabOpen()) dashboard->featureSettings->CloseFeatureLab();
+        dashboard->CloseSettings();
+        ZELK_UI_PageFader::Close(dashboard->rebindInputs.get());
+    }
+};
+
+// Who works for an hour must not lose it to a flat battery.
+class Ledger : public Component {
+public:
+    static constexpr int kExecutionOrder = 1;  // after the sliders have stored what they held back
+
+    void OnDisable() override { Preferences::Save(); }
 };
 
 void AddCaption(SceneObject& page, std::string_view words) {
@@ -382,6 +405,8 @@ void content::AddWorkshop(Dashboard& dashboard) {
     pages.Add<LayoutHints>().flexible.y = 1;
 
     root.Add<Chocks>();
+    root.Add<Ledger>();
+    root.Add<TakesOver>().dashboard = &dashboard;
     auto& view = root.Add<WorkshopView>();
     view.panel = &plate;
     auto& ui = root.Add<Pages>();
