@@ -25,6 +25,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Texture.h"
+#include "engine/ui/CanvasInput.h"
 #include "engine/ui/FadeGroup.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/Toggle.h"
@@ -139,6 +140,22 @@ TEST(Hub, QuitsByItsKeyInTheMenuOnly) {
     program.GoHome();
     EXPECT_FALSE(Application::QuitRequested());
     program.user.Tap("q");
+    EXPECT_TRUE(Application::QuitRequested());
+}
+
+TEST(Hub, AGamepadFindsQuitBesidePlayButNotByRunningPast) {
+    Program program(content::kHub, Means::Gamepad);
+    const auto selected = [] { return CanvasInput::Current()->Selected()->name; };
+    program.user.Hold("dpad/left", true);
+    program.user.Wait(100);
+    program.user.Hold("dpad/left", false);
+    EXPECT_EQ(selected(), "Play");
+    program.user.Tap("dpad/left");
+    EXPECT_EQ(selected(), "Quit");
+    program.user.Tap("dpad/right");
+    EXPECT_EQ(selected(), "Play");
+    program.user.Tap("dpad/left");
+    program.user.Tap("buttonSouth");
     EXPECT_TRUE(Application::QuitRequested());
 }
 

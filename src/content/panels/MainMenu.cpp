@@ -96,6 +96,18 @@ public:
     }
 };
 
+// Keys and gamepad find Quit to the left of Play. Who holds that direction to run through the cards ends on Play.
+class WayToQuit : public Component {
+public:
+    Ref<Button> quit;
+
+    void OnFrame() override {
+        const bool running =
+            Input::Held("<Keyboard>/leftArrow") || Input::Held("<Gamepad>/dpad/left") || Input::Held("<Gamepad>/leftStick/left");
+        Host().Get<Button>()->left = running ? nullptr : quit.get();
+    }
+};
+
 void AddCardButton(Hub& hub, SceneObject& grid, const MenuCard& card) {
     constexpr float kOutline = 3, kPictureHeight = (kCard.x - 4 * kOutline) / kAspect;
     const std::string name = card.scene.substr(card.scene.rfind('/') + 1);
@@ -147,10 +159,13 @@ void AddHeader(Hub& hub, SceneObject& cards) {
     Label(header, "Wendmoor", kTitle.Sized(56).In(kInk), "Name").style.wrap = false;
     hub.statusLabel = &Label(header, "", kStrong.In(kBad).Right(), "Status");
     Grow(hub.statusLabel->Host());
-    if (Screen::mobile) return;  // a phone has its own way out of a program
+}
+
+void AddQuit(const Hub& hub, SceneObject& header) {
     Button& quit = AddButton(header, "Quit", {.sign = Sign::Power, .keys = {.key = "q"}});
     quit.clicked.Add(quit, [] { Application::Quit(); });
     Fix(quit.Host(), {kCard.x, -1});
+    hub.playButton->Host().Add<WayToQuit>().quit = &quit;
 }
 
 SceneObject& AddCards(Hub& hub, SceneObject& board) {
@@ -178,6 +193,7 @@ void AddMenuPanel(Hub& hub) {
     fitter.cards = &Pin(AddCards(hub, fitter.board->Host()), kUpperLeft, {}, {});
     fitter.driving = &Label(fitter.cards->Host(), "", kSmall.Sized(20), "Driving");
     fitter.preview = AddPreview(hub, fitter.board->Host()).Get<Element>();
+    if (!Screen::mobile) AddQuit(hub, *fitter.cards->Host().FindChild("Header"));  // a phone has its own way out of a program
 }
 
 // A thumb touches the house by accident, too, and would end the run.
