@@ -1,6 +1,6 @@
 // The one look of all panels: dark rounded plates, light type, one accent colour.
 //
-//     SceneObject& screen = kit::SafeArea(kit::AddCanvas(scene, "Race Canvas"));
+//     SceneObject& screen = WhileDriving(kit::AddCanvas(scene, "Race Canvas"));  // DrivingCanvas.h
 //     SceneObject& card = kit::Card(screen, "Times", kit::kTop, 420);
 //     hud.clock = &kit::Label(card, "0:00.0", kit::kFigure.Centred());
 //     kit::AddButton(card, "Retry", {.sign = Sign::Retry, .keys = kit::kRetry}).clicked.Wire(race, &Race::Retry);
