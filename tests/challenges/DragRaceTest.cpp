@@ -80,7 +80,8 @@ struct DragRace : testing::Test {
 };
 
 TEST_F(DragRace, IsWonByShiftingAndLostBesideTheLane) {
-    EXPECT_TRUE(player.Reads("TAP SPACE TO START THE LIGHTS"));
+    player.Hold({.brake = true}, 6);
+    EXPECT_TRUE(player.Reads("TAP SPACE TO START THE LIGHTS") && !player.Reads("Stuck?")) << player.Screen();
     Launch();
     EXPECT_FALSE(race.SelectLane(1));
     Race();

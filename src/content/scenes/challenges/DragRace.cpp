@@ -218,6 +218,7 @@ void Build(SceneObject& scene) {
 
     // Across the lane there is no way back into the staging box.
     constexpr float kAcross = 45, kPatience = 5;  // degrees; s, longer than the countdown
+    stage.marshal.brakeReverses = false;
     stage.marshal.stuck.patience = stage.marshal.lost.patience = kPatience;
     stage.marshal.isLost = [](const ZELK_CarController& car) { return AngleBetween(car.Host().Forward(), kForward) > kAcross; };
 }

@@ -44,7 +44,8 @@ void content::Marshal::OnFrame() {
         seconds = 0;
         return;
     }
-    if (std::max(car->throttleInput_P, car->brakeInput_P) < 0.1f && std::abs(car->speed) < kRolls) return;
+    const float pedal = std::max(car->throttleInput_P, brakeReverses ? car->brakeInput_P : 0);
+    if (pedal < 0.1f && std::abs(car->speed) < kRolls) return;
     seconds += Time::Delta();
     const Hint& hint = strays ? lost : stuck;
     if (seconds < hint.patience) return;

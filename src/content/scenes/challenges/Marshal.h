@@ -22,6 +22,7 @@ public:
     Hint stuck{10, {"Stuck? Press Backspace to retry.", "Stuck? Press Select to retry.", "Stuck? Tap Retry."}};
     Hint lost = stuck;
     std::function<bool(const ZELK_CarController& car)> isLost;  // though he still moves; optional
+    bool brakeReverses = true;                                  // so that who holds it at rest wants to get away
 
     // Lost is who drives on beyond the gate that comes next. There the function gives the direction in which the course leads.
     void WatchGates(std::function<std::optional<engine::Vector3>(const ZELK_CarController& car)> beyond);
