@@ -196,7 +196,7 @@ private:
     engine::Quaternion LookedAround(engine::Quaternion rotation) const;
     void FrameVehicle(float duration);
     void FrameTruck(ZELK_TrailerController& trailer, float duration);
-    void StartFraming(std::span<const engine::Vector3> corners, engine::Vector3 point, float extent, float duration);
+    void StartFraming(std::span<engine::Vector3> corners, engine::Vector3 point, float extent, float duration);
     engine::Routine MoveToFraming(Framing target, float duration);
 
     // ZELK_Camera_Views.cpp

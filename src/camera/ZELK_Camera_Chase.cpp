@@ -204,17 +204,20 @@ void ZELK_Camera::FrameTruck(ZELK_TrailerController& trailer, float duration) {
     StartFraming(corners, (vehicle.Position() + trailer.CenterPosition()) * 0.5f, extent, duration);
 }
 
-// So far away and so high that all corners lie in the picture, with the road ahead above them.
-void ZELK_Camera::StartFraming(std::span<const Vector3> corners, Vector3 point, float extent, float duration) {
-    const Quaternion rotation = GetPlayerRotation();
-    float top = point.y;
-    for (const Vector3& corner : corners) top = std::max(top, corner.y);
-    Framing framing{.distance = extent * 2.65f * 1.05f, .height = std::max(extent * 0.6f * 1.1f, top - point.y + 0.75f)};
+// So far away and so high that all corners lie in the picture, with the road ahead above them. They are measured in the vehicle's
+// frame, as on a level road, since the framing outlasts the crash or the jump in which it may begin.
+void ZELK_Camera::StartFraming(std::span<Vector3> corners, Vector3 point, float extent, float duration) {
+    float top = 0;
+    for (Vector3& corner : corners) {
+        corner = glm::inverse(GetPlayerRotation()) * (corner - point);
+        top = std::max(top, corner.y);
+    }
+    Framing framing{.distance = extent * 2.65f * 1.05f, .height = std::max(extent * 0.6f * 1.1f, top + 0.75f)};
 
-    const Vector3 eye = point + rotation * (TPSOffset - engine::kForward * framing.distance) + engine::kUp * framing.height;
+    const Vector3 eye = TPSOffset - engine::kForward * framing.distance + engine::kUp * framing.height;
     float lowest = -90;  // degrees below the horizon
     for (const Vector3& corner : corners) {
-        const Vector3 seen = glm::inverse(rotation) * (corner - eye);
+        const Vector3 seen = corner - eye;
         lowest = std::max(lowest, glm::degrees(std::atan2(-seen.y, std::max(seen.z, 0.01f))));
     }
     const float half = TPSMinimumFOV / 2, steepest = glm::degrees(std::atan(std::tan(glm::radians(half)) * 0.5f));

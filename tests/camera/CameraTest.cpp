@@ -105,6 +105,15 @@ TEST_F(ChaseView, FramesEveryVehicle) {
     }
 }
 
+TEST_F(ChaseView, FramesACarThatLiesSteeplyAsOneOnTheRoad) {
+    const float height = rig.SettledTPSHeight();
+    for (const Vector3& angles : {Vector3(50, 0, 0), Vector3(-30, 90, 0), Vector3(0, 0, 180)}) {
+        car.Host().SetRotation(FromEuler(angles));
+        rig.SetTarget(&car);  // as after photo mode and replays
+        EXPECT_NEAR(rig.SettledTPSHeight(), height, 0.05f);
+    }
+}
+
 TEST_F(ChaseView, HoldsTheCarStillInThePicture) {
     Time::frameLength = 1.0f / 60;  // frames and physics steps drift past each other
     rig.TPSShake = false;
