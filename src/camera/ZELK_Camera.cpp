@@ -147,6 +147,7 @@ void ZELK_Camera::OnLateFrame() {
     const ZELK_CarController* const vehicle = cameraTarget.playerVehicle.get();
     if (!IsCameraActive() || !vehicle || !vehicle->Host().ActiveInTree() || (Time::scale <= 0 && !forcedFrozenThisFrame)) return;
 
+    HandOverToTruckView();
     BeginNewMode();
     FollowTeleport();
     ShowMode();

@@ -190,7 +190,7 @@ private:
     void PlaceBehind(engine::Vector3 position, engine::Quaternion rotation, float extraPitch);
     void LookWhereVehicleHeads();
     void FollowTeleport();
-    bool HandOverToTruckView();
+    void HandOverToTruckView();
     bool InFreeFall() const;
     float SidewaysSpeed() const;  // m/s
     engine::Quaternion LookedAround(engine::Quaternion rotation) const;

@@ -61,16 +61,13 @@ void ZELK_Camera::FollowTeleport() {
 
 bool ZELK_Camera::InFreeFall() const { return TPSFreeFall && Time::Now() >= 1 && !cameraTarget.playerVehicle->IsGrounded(); }
 
-bool ZELK_Camera::HandOverToTruckView() {
+void ZELK_Camera::HandOverToTruckView() {
     const ZELK_TrailerController* const trailer = cameraTarget.playerVehicle->ConnectedTrailer();
-    if (!trailer || !trailer->Host().ActiveInTree()) return false;
-    cameraMode = CameraMode::TRUCKTRAILER;
-    return true;
+    if (cameraMode == CameraMode::TPS && trailer && trailer->Host().ActiveInTree()) cameraMode = CameraMode::TRUCKTRAILER;
 }
 
 void ZELK_Camera::Chase() {
     if (useOrbitInTPSCameraMode) KeepLookAround();
-    if (HandOverToTruckView()) return;
     if (tPSMode == TPSMode::TPS1) return ChaseWithSprings();
 
     ZELK_CarController& vehicle = *cameraTarget.playerVehicle;

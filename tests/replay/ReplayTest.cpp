@@ -396,6 +396,15 @@ TEST_F(Replay, TheAutomaticCameraSlowsDownForACrashAndIsGivenBack) {
     EXPECT_NE(camera.Host().Parent(), director.CameraRig());
 }
 
+TEST_F(Replay, OpensOnThisSideOfAWallBehindTheCar) {
+    driver.inputs->throttleInput = 0;
+    TestWorld::AddBox({0, 2, -4}, {20, 4, 0.4f});
+    world.RunSeconds(3);
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    world.Run(1);
+    EXPECT_GT(ZELK_SceneManager::Instance().activePlayerCamera->Host().Position().z, -3.8f);
+}
+
 TEST_F(Replay, ResumingKeepsVehiclesAndPropsWhereTheFrameShowsThem) {
     RigidBody& crate = TestWorld::AddBox({5, 0.5f, 0}, Vector3(1)).Add<RigidBody>();
     crate.useGravity = false;

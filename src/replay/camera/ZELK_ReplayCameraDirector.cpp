@@ -9,7 +9,6 @@
 #include "camera/ZELK_WheelCamera.h"
 #include "engine/core/Log.h"
 #include "engine/core/Strings.h"
-#include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "replay/ZELK_ReplayPlayback.h"
 #include "vehicle/ZELK_SceneManager.h"
@@ -192,14 +191,9 @@ void ZELK_ReplayCameraDirector::EnterShot(Shot shot) {
     UpdateRig(0);  // the camera has reset its field of view
 }
 
-// While time stands still the camera does not move by itself.
 void ZELK_ReplayCameraDirector::EnterCameraMode(CameraMode mode) {
     playerCamera->cameraMode = mode;
     Retarget();
-    const ZELK_CarController* const car = FocusCar();
-    if (mode != CameraMode::TPS || Time::scale > 0 || !car) return;
-    playerCamera->Host().SetPosition(ChaseEstimate(*car));
-    playerCamera->Host().LookAt(LookPoint(*car));
 }
 
 void ZELK_ReplayCameraDirector::CarryCamera() {
@@ -234,6 +228,7 @@ void ZELK_ReplayCameraDirector::Retarget() {
     if (retargetPending) return;
     playerCamera->cameraMode = ModeFor(playerCamera->cameraMode, *car);
     playerCamera->SetTarget(car);
+    ForceCameraUpdate();
 }
 
 void ZELK_ReplayCameraDirector::StepFocus(int direction) {
