@@ -7,6 +7,8 @@
 #include "engine/math/Rotation.h"
 #include "engine/math/Smoothing.h"
 #include "engine/physics/RigidBody.h"
+#include "replay/ZELK_ReplayDirector.h"
+#include "replay/ZELK_ReplayPlayback.h"
 #include "vehicle/car/ZELK_GetBounds.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
 #include "wheels/ZELK_WheelCollider.h"
@@ -20,15 +22,26 @@ using engine::Vector3;
 
 namespace {
 
-constexpr float kReversing = -5;   // km/h
 constexpr float kFullSpeed = 260;  // km/h, for field of view and shake
+
+// m/s, as it was driven: a replay that is rewound carries it the other way.
+Vector3 DrivenVelocity(ZELK_CarController& vehicle) {
+    const ZELK_ReplayDirector* const replay = ZELK_ReplayDirector::Current();
+    if (replay && replay->FocusVehicle() == &vehicle)
+        return replay->Buffer()->Vehicle(replay->Playback()->Frame(), replay->FocusSlot()).velocity;
+    return vehicle.Rigid() ? vehicle.Rigid()->Velocity() : Vector3();
+}
+
+bool Reverses(ZELK_CarController& vehicle) {
+    constexpr float kReversing = -5;  // km/h
+    return glm::dot(DrivenVelocity(vehicle), vehicle.Host().Forward()) * engine::kKphPerMps < kReversing;
+}
 
 // Into the turn of the nose goes the way that a drifting vehicle really takes.
 Vector3 BentByDrift(ZELK_CarController& vehicle, Vector3 ahead) {
     for (const engine::Ref<ZELK_WheelCollider>& wheel : vehicle.AllWheelColliders()) {
-        if (!wheel || !wheel->driftMode || !vehicle.Rigid()) continue;
-        const SceneObject& car = vehicle.Host();
-        const Vector3 way = engine::ProjectOntoPlane(vehicle.Rigid()->Velocity(), car.Up());
+        if (!wheel || !wheel->driftMode) continue;
+        const Vector3 way = engine::ProjectOntoPlane(DrivenVelocity(vehicle), vehicle.Host().Up());
         return engine::Mix(ahead, way + ahead, vehicle.absoluteSpeed() / 100);
     }
     return ahead;
@@ -71,7 +84,7 @@ void ZELK_Camera::Chase() {
     if (tPSMode == TPSMode::TPS1) return ChaseWithSprings();
 
     ZELK_CarController& vehicle = *cameraTarget.playerVehicle;
-    const float sign = TPSAutoReverse && vehicle.speed < kReversing ? -1 : 1;
+    const float sign = TPSAutoReverse && Reverses(vehicle) ? -1 : 1;
     const Vector3 direction = BentByDrift(vehicle, vehicle.Host().Forward() * sign);
     ChaseAlong(lookBackNow ? -direction : direction, GetPlayerPosition());
 }
@@ -84,7 +97,7 @@ void ZELK_Camera::ChaseTruck() {
         cameraMode = CameraMode::TPS;
         return SetTarget(&vehicle);
     }
-    const bool backward = (TPSAutoReverse && vehicle.speed < kReversing) != lookBackNow;
+    const bool backward = (TPSAutoReverse && Reverses(vehicle)) != lookBackNow;
     ChaseAlong(vehicle.Host().Forward() * (backward ? -1.0f : 1.0f), (vehicle.Host().Position() + trailer->CenterPosition()) * 0.5f);
 }
 
@@ -116,9 +129,9 @@ Quaternion ZELK_Camera::LookedAround(Quaternion rotation) const {
 
 // The older way: each angle follows the vehicle by itself.
 void ZELK_Camera::ChaseWithSprings() {
-    const ZELK_CarController& vehicle = *cameraTarget.playerVehicle;
+    ZELK_CarController& vehicle = *cameraTarget.playerVehicle;
     const bool around = useOrbitInTPSCameraMode && orbitX != 0, snap = lookBackNow || previousLookBackNow;
-    const float flip = lookBackNow || (vehicle.speed < kReversing && TPSAutoReverse) ? 180 : 0;
+    const float flip = lookBackNow || (TPSAutoReverse && Reverses(vehicle)) ? 180 : 0;
     const float time = lookBackNow ? 0 : InFreeFall() ? 11 : 1 - TPSRotationDamping;
     const float dt = Time::Delta();
     const Vector3 seat = ToEuler(GetPlayerRotation()), present = ToEuler(TPSLastRotation);
@@ -146,7 +159,7 @@ void ZELK_Camera::ChaseWithSprings() {
 
 float ZELK_Camera::SidewaysSpeed() const {
     ZELK_CarController& vehicle = *cameraTarget.playerVehicle;
-    return vehicle.Rigid() ? vehicle.Host().DirectionToLocal(vehicle.Rigid()->Velocity()).x : 0;
+    return vehicle.Host().DirectionToLocal(DrivenVelocity(vehicle)).x;
 }
 
 // Above the position, with all that speed and slides add. TPSDynamic off: there is no smoothed acceleration.

@@ -396,6 +396,23 @@ TEST_F(Replay, TheAutomaticCameraSlowsDownForACrashAndIsGivenBack) {
     EXPECT_NE(camera.Host().Parent(), director.CameraRig());
 }
 
+TEST_F(Replay, TheChaseViewLooksTheWayThatTheCarWent) {
+    ZELK_Camera& camera = *ZELK_SceneManager::Instance().activePlayerCamera;
+    const auto looksAhead = [&] { return glm::dot(camera.Host().Forward(), driver.car.Host().Forward()) > 0.9f; };
+    for (const bool drift : {false, true}) {
+        for (const Ref<ZELK_WheelCollider>& wheel : driver.car.AllWheelColliders()) wheel->driftMode = drift;
+        world.RunSeconds(5);
+        ASSERT_EQ(director.StartReplay(), Result::Started);
+        director.SelectShot(Shot::Chase);
+        director.SetRewinding(true);
+        for (int frame = 0; frame < 100; ++frame) {
+            world.Run(1);
+            EXPECT_TRUE(looksAhead()) << frame;
+        }
+        director.StopReplay();
+    }
+}
+
 TEST_F(Replay, OpensOnThisSideOfAWallBehindTheCar) {
     driver.inputs->throttleInput = 0;
     TestWorld::AddBox({0, 2, -4}, {20, 4, 0.4f});
