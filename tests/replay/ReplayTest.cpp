@@ -396,6 +396,25 @@ TEST_F(Replay, TheAutomaticCameraSlowsDownForACrashAndIsGivenBack) {
     EXPECT_NE(camera.Host().Parent(), director.CameraRig());
 }
 
+TEST_F(Replay, TheAutomaticCameraFollowsACarThatDrivesOnAfterAnImpact) {
+    world.RunSeconds(6);
+    RigidBody& crate = TestWorld::AddBox(body.Position() + Vector3(4, 0.5f, 0), Vector3(1)).Add<RigidBody>();
+    crate.mass = 300;
+    crate.SetVelocity(body.Velocity() - Vector3(15, 0, 0));  // into its side
+    world.RunSeconds(3);
+    director.openAtCurrentMoment = false;
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    ASSERT_GT(director.ImpactCount(), 0);
+    const Camera& camera = *ZELK_SceneManager::Instance().activePlayerCamera->actualCamera;
+    int unseen = 0, longest = 0;  // frames on end
+    while (director.TimelinePosition() < director.ImpactTime(0) + 2) {
+        world.Run(1);
+        unseen = AngleBetween(camera.Host().Forward(), body.Position() - camera.Host().Position()) > 35 ? unseen + 1 : 0;
+        longest = std::max(longest, unseen);
+    }
+    EXPECT_LT(longest, 15);
+}
+
 TEST_F(Replay, TheChaseViewLooksTheWayThatTheCarWent) {
     ZELK_Camera& camera = *ZELK_SceneManager::Instance().activePlayerCamera;
     const auto looksAhead = [&] { return glm::dot(camera.Host().Forward(), driver.car.Host().Forward()) > 0.9f; };

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "camera/ZELK_ShotScoring.h"
+#include "engine/core/Screen.h"
 #include "replay/ZELK_ReplayPlayback.h"
 #include "replay/camera/ZELK_ReplayCameraDirector.h"
 #include "vehicle/car/ZELK_CarController.h"
@@ -33,6 +34,12 @@ Vector3 BiasedImpactLook(Vector3 camera, Vector3 anchor, Vector3 vehicle) {
     const float angle = AngleBetween(a, b);
     if (angle <= IMPACT_LOOK_MAX_ANCHOR_ANGLE) return between;
     return camera + glm::normalize(Slerp(a, b, IMPACT_LOOK_MAX_ANCHOR_ANGLE / angle)) * glm::length(b);
+}
+
+// Degrees from the middle of the picture to its nearer edges, which are those at the sides on a phone held upright
+float NarrowerHalf(float fieldOfView) {
+    const float shape = static_cast<float>(Screen::width) / static_cast<float>(Screen::height);
+    return glm::degrees(std::atan(std::tan(glm::radians(fieldOfView / 2)) * std::min(shape, 1.0f)));
 }
 
 }
@@ -187,9 +194,16 @@ bool ZELK_ReplayCameraDirector::IsOnTheWay(Vector3 place, int index, float clear
     return false;
 }
 
+// After the impact the camera stays with the place, and the vehicle may drive, fly or roll out of the picture.
 bool ZELK_ReplayCameraDirector::ImpactSeesCar() {
     const ZELK_CarController* const car = FocusCar();
-    return car && Sees(LookPoint(*car), ImpactCamera(impact.azimuth), car);
+    const Vector3 camera = ImpactCamera(impact.azimuth);
+    if (!car || !Sees(LookPoint(*car), camera, car)) return false;
+    if (TimelineSeconds() < impact.time - IMPACT_LOOK_HANDOFF_SECONDS) return true;
+
+    constexpr float kReach = 1.5f;  // m from its middle to where there is still something of it to see
+    const Vector3 look = BiasedImpactLook(camera, impact.anchor, LookPoint(*car)) - camera, way = LookPoint(*car) - camera;
+    return AngleBetween(look, way) < NarrowerHalf(IMPACT_FOV) + glm::degrees(std::atan2(kReach, glm::length(way)));
 }
 
 // The camera creeps along its ring as far as the view stays open.
