@@ -306,6 +306,7 @@ void ZELK_Camera::TakePlace() {
         case CameraMode::FIXED:
             HangBelow(&FixedCamera()->Host());
             FixedCamera()->canTrackNow = true;
+            if (cameraTarget.playerVehicle) FixedCamera()->ChangePosition(*cameraTarget.playerVehicle);
             targetFieldOfView = 60;
             break;
         case CameraMode::CINEMATIC:

@@ -1,5 +1,6 @@
 #include "camera/ZELK_FixedCamera.h"
 
+#include <algorithm>
 #include <array>
 
 #include "camera/ZELK_Camera.h"
@@ -27,34 +28,45 @@ void ZELK_FixedCamera::OnLateFrame() {
     const float speed = vehicle->absoluteSpeed();
     Host().SetPosition(Host().Position() + Host().DirectionToWorld(forward * (speed / -50 * engine::Time::Delta())));
     Host().LookAt(position + forward * (speed * 0.025f));
-    if (distance > maxDistance) ChangePosition(*vehicle);
+    if (distance > maxDistance || IsWithin(*vehicle)) ChangePosition(*vehicle);
 }
 
-// Ahead of the vehicle, a little to one side: on the first wall there, else in the air.
-void ZELK_FixedCamera::ChangePosition(ZELK_CarController& vehicle) {
-    constexpr float kAside = 15, kOffWall = 3;  // degrees, m
+// Who drives on toward it must not end with it inside.
+bool ZELK_FixedCamera::IsWithin(const ZELK_CarController& vehicle) const {
+    constexpr float kClearance = 0.3f;  // m around the lens
+    std::array<engine::Collider*, 8> touched;
+    const int count = engine::Physics::OverlapSphere(Host().Position(), kClearance, engine::kAllLayers, touched);
+    return std::any_of(touched.begin(), touched.begin() + count, [&](auto* part) { return part->Host().Inside(vehicle.Host()); });
+}
+
+// Ahead of the vehicle, a little to one side: off the first wall there, else in the air. Where a wall is near, it looks further round.
+void ZELK_FixedCamera::ChangePosition(const ZELK_CarController& vehicle) {
+    constexpr float kAside = 15, kOffWall = 3, kEnough = 12;  // degrees, m, m
 
     const Vector3 position = vehicle.Host().Position();
-    const Vector3 direction = engine::TurnAbout(vehicle.Host().Up(), Random::Between(-kAside, kAside)) * vehicle.Host().Forward();
-    if (Vector3 place; FindWall(vehicle, direction, place)) {
-        Host().SetPosition(place);
-        Host().LookAt(position);
-        Host().SetPosition(place + Host().Forward() * kOffWall);
-    } else {
-        Host().SetPosition(position + engine::kUp * Random::Between(2.5f, 7.5f) + direction * (maxDistance * 0.9f));
-        Host().LookAt(position);
+    Vector3 direction;
+    float room = 0;  // m
+    for (float turn = 0; turn < 360 && room < kEnough; turn += 2 * kAside) {
+        const float angle = turn + Random::Between(-kAside, kAside);
+        const Vector3 way = engine::TurnAbout(vehicle.Host().Up(), angle) * vehicle.Host().Forward();
+        const float free = WayToWall(vehicle, way);
+        if (free <= room) continue;
+        room = free;
+        direction = way;
     }
+    const bool open = room >= maxDistance;
+    Host().SetPosition(open ? position + engine::kUp * Random::Between(2.5f, 7.5f) + direction * (maxDistance * 0.9f)
+                            : position + direction * (room - kOffWall));
+    Host().LookAt(position);
 }
 
-bool ZELK_FixedCamera::FindWall(const ZELK_CarController& vehicle, Vector3 direction, Vector3& place) const {
+// m, at most maxDistance. What can move is no wall.
+float ZELK_FixedCamera::WayToWall(const ZELK_CarController& vehicle, Vector3 direction) const {
     std::array<engine::Hit, 16> hits;
     const int unseen = engine::Layers::Find("Ignore Raycast");
     const engine::LayerMask layers = unseen < 0 ? engine::kAllLayers : ~(engine::LayerMask{1} << unseen);
     const int count = engine::Physics::RayCastAll({vehicle.Host().Position(), direction}, maxDistance, layers, hits);
-    for (int i = 0; i < count; ++i) {
-        if (hits[i].collider->Host().Inside(vehicle.Host())) continue;
-        place = hits[i].point;
-        return true;
-    }
-    return false;
+    for (int i = 0; i < count; ++i)
+        if (!hits[i].collider->Body()) return hits[i].distance;
+    return maxDistance;
 }

@@ -11,9 +11,11 @@ public:
     float minimumFOV = 20, maximumFOV = 60;  // degrees, far and near
     bool canTrackNow = false;                // while the player's camera shows this view
 
+    void ChangePosition(const ZELK_CarController& vehicle);  // to where it sees that come
+
     void OnLateFrame() override;
 
 private:
-    void ChangePosition(ZELK_CarController& vehicle);
-    bool FindWall(const ZELK_CarController& vehicle, engine::Vector3 direction, engine::Vector3& place) const;
+    bool IsWithin(const ZELK_CarController& vehicle) const;
+    float WayToWall(const ZELK_CarController& vehicle, engine::Vector3 direction) const;
 };

@@ -279,6 +279,24 @@ TEST_F(OtherViews, WaitForTheCarBesideTheRoad) {
     EXPECT_LE(moves, 9);
 }
 
+TEST_F(OtherViews, LookAtTheCarFromBesideTheRoadAtOnceAndAlsoBeforeAWall) {
+    const auto look = [this] {
+        rig.ChangeCamera(CameraMode::TPS);
+        world.Run(2);
+        rig.ChangeCamera(CameraMode::FIXED);
+        world.Run(1);
+        EXPECT_GT(CarInPicture().z, 8);
+        EXPECT_LT(std::hypot(CarInPicture().x, CarInPicture().y), 0.5f);
+    };
+    look();
+    TestWorld::AddBox({5, 2, 9}, {20, 4, 0.4f});
+    look();
+
+    World::Find<ZELK_FixedCamera>()->Host().SetPosition(car.Host().Position() + Vector3(0, 0.2f, 1));  // it has driven up to the camera
+    world.Run(1);
+    EXPECT_GT(CarInPicture().z, 8);
+}
+
 TEST_F(OtherViews, LookDownFromAbove) {
     rig.ChangeCamera(CameraMode::TOP);
     world.RunSeconds(1);
