@@ -74,6 +74,14 @@ TEST_F(ViewChoice, FallsBackWhenItsPlaceVanishes) {
     EXPECT_GT(CarInPicture().z, 4);
 }
 
+TEST_F(ViewChoice, ANewVehicleNeedsNoCinematicCamera) {
+    World::DestroyNow(&World::Find<ZELK_CinematicCamera>()->Host());
+    const TestDriver other(content::Coupe(), {5, 1, 50});
+    world.Run(3);
+    EXPECT_EQ(rig.cameraTarget.playerVehicle, &other.car);
+    EXPECT_EQ(TestWorld::exceptions, 0);
+}
+
 TEST_F(ViewChoice, GivesTheRigAwayAndTakesItBack) {
     const Vector3 before = rig.Host().Position();
     rig.SuspendControl();

@@ -83,9 +83,9 @@ private:
         if (!vehicle) return;
         constexpr float kUsual = 2.3f, kAway = 17;  // m: half a car's length, and from where a crash shows it
         const float size = ZELK_GetBounds::GetVehicleBounds(vehicle->Host()).Half().z / kUsual;
-        ride->clip = MakeShots(size);
+        if (ride) ride->clip = MakeShots(size);
         // What was hit hides the vehicle from most sides, so it must fit in from where it is seen lengthwise.
-        Host().Get<ZELK_CrashCamera>()->shotDistance = kAway * size;
+        if (auto* const crash = Host().Get<ZELK_CrashCamera>()) crash->shotDistance = kAway * size;
     }
 };
 
