@@ -70,6 +70,7 @@ void ZELK_PhotoMode::ExitPhotoMode() {
 }
 
 void ZELK_PhotoMode::SetCameraMode(PhotoCameraMode mode) {
+    if (mode < PhotoCameraMode::Orbit || mode > PhotoCameraMode::AutoOrbit) return;
     if (photoCamera) mode == PhotoCameraMode::FreeCam ? SeedFreeCam() : SeedOrbit();
     cameraMode = mode;
 }

@@ -292,6 +292,8 @@ TEST_F(PhotoMode, AndTheRigIgnoreValuesThatMakeNoSense) {
         EXPECT_TRUE(Finite(photos.fieldOfView) && Finite(Eye().Rotation()));
         EXPECT_LT(glm::length(CarInPicture()), 20);
     }
+    photos.SetCameraMode(static_cast<ZELK_PhotoMode::PhotoCameraMode>(3));
+    EXPECT_STREQ(photos.CurrentModeName(), "Orbit");
 }
 
 TEST_F(PhotoMode, WritesEachPhotoAtTwiceTheScreensSize) {
