@@ -33,16 +33,19 @@ Vector3 ZELK_AI::GetWaypointLookAheadPoint(float distance) {
     const int count = static_cast<int>(waypoints.size());
     if (count == 0) return StraightAhead(distance);
 
+    const int first = std::clamp(currentWaypointIndex, 0, count - 1);
     Vector3 from = Position();
-    int idle = 0;  // waypoints in a row that led nowhere: a path without any length must end, too
-    for (int k = std::clamp(currentWaypointIndex, 0, count - 1); distance > 0; k = (k + 1) % count) {
+    float lap = 0;  // m, from the first waypoint back to it
+    for (int i = 0; distance > 0; ++i) {
+        const int k = (first + i) % count;
         const Vector3 to = waypoints[k] ? waypoints[k]->Host().Position() : from;
         const float length = glm::distance(from, to);
         if (distance <= length) return Mix(from, to, distance / length);
-        idle = length > 0 ? 0 : idle + 1;
         from = to;
         distance -= length;
-        if ((stopAtEnd && k == count - 1) || idle >= count) break;
+        if (stopAtEnd && k == count - 1) break;
+        if (i > 0) lap += length;
+        if (i == count) distance = std::fmod(distance, lap);  // NaN, which ends it, when either has no end or no length
     }
     return from;
 }

@@ -109,6 +109,14 @@ TEST_F(Drivers, KeepToTheRoadWhetherTheyRaceOrFollowIt) {
     EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
 }
 
+TEST_F(Drivers, MayLookAheadWithoutEnd) {
+    ZELK_AI& driver = Start(Behaviour::RaceWaypoints, OnRoad(10));
+    driver.raceLookAhead = kNoLimit;
+    driver.minLookAhead = 1e9f;
+    world.RunSeconds(5);
+    EXPECT_GT(driver.CarController()->speed, 30);
+}
+
 TEST_F(Drivers, SlowDownForZonesAndMarksAndStopAtTheEnd) {
     SceneObject& zone = World::Create("Brake Zone");
     zone.SetPosition(OnRoad(130).position);
