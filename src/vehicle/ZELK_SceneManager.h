@@ -50,7 +50,7 @@ public:
     void DeRegisterPlayer();
 
     void SetBehavior(int behaviorIndex);  // a preset for all vehicles
-    void ClearBehavior();                 // they keep what they have
+    void ClearBehavior();                 // they keep what they have, but drift no more
     void SetMobileController(ZELK_MobileController mobileController);
     void ChangeCamera();
 

@@ -175,6 +175,13 @@ TEST(DrivingAids, NothingOfTheDriftPresetStaysOnTheWheels) {
     world.Run(5);
     EXPECT_EQ(rear.driftForwardStiffnessMultiplier, 1);
 
+    ZELK_SceneManager::Instance().SetBehavior(1);
+    world.Run(5);
+    EXPECT_TRUE(rear.driftMode);
+    ZELK_SceneManager::Instance().ClearBehavior();
+    world.Run(5);
+    EXPECT_FALSE(rear.driftMode);
+
     driver.car.ineffectiveBehavior = true;  // nor does any reach them
     ZELK_SceneManager::Instance().SetBehavior(1);
     world.Run(5);

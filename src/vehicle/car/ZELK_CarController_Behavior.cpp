@@ -30,13 +30,17 @@ const BehaviorType* ZELK_CarController::GetVehicleBehaviorType() {
 }
 
 void ZELK_CarController::CheckBehavior() {
-    if (!ineffectiveBehavior && GetVehicleBehaviorType()) StartRoutine(ApplyBehavior());
+    if (!ineffectiveBehavior) StartRoutine(ApplyBehavior());
 }
 
 engine::Routine ZELK_CarController::ApplyBehavior() {
     co_await engine::NextPhysicsStep();
     const BehaviorType* const behavior = GetVehicleBehaviorType();
-    if (!behavior) co_return;
+    if (!behavior) {  // it keeps what the last one set, but drifts no more
+        for (const Ref<ZELK_WheelCollider>& wheel : AllWheelColliders())
+            if (wheel) wheel->driftMode = false;
+        co_return;
+    }
 
     if (engine::RigidBody* body = Rigid()) body->angularDamping = behavior->angularDrag;
     ApplyBehaviorToAids(*behavior);
