@@ -33,6 +33,13 @@ constexpr const char* kNowhere = "/dev/null";  // as a folder: holds no file, an
     Fail("Cannot write", file);
 }
 
+// The file that a path leads to, also over links to one that is missing.
+fs::path BehindLinks(const fs::path& path) {
+    fs::path target = fs::weakly_canonical(fs::absolute(path));
+    while (fs::is_symlink(target)) target = fs::weakly_canonical(target.parent_path() / fs::read_symlink(target));
+    return target;
+}
+
 bool WriteAll(std::FILE* file, std::string_view bytes) {
     return std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && std::fflush(file) == 0;
 }
@@ -89,8 +96,8 @@ std::string Files::ReadText(const fs::path& path) {
 }
 
 void Files::WriteText(const fs::path& path, std::string_view text) {
-    if (path.has_parent_path()) fs::create_directories(path.parent_path());
-    const fs::path target = fs::weakly_canonical(path);  // a link stays one
+    const fs::path target = BehindLinks(path);  // a link stays one
+    fs::create_directories(target.parent_path());
 
     // Under a name of its own: another instance may be writing the same file.
     std::string unfinished = target.string() + kUnfinished + "XXXXXX";
@@ -104,7 +111,7 @@ void Files::WriteText(const fs::path& path, std::string_view text) {
 }
 
 void Files::RemoveUnfinished(const fs::path& path) {
-    const fs::path target = fs::weakly_canonical(path);
+    const fs::path target = BehindLinks(path);
     std::error_code ignored;
     for (const fs::directory_entry& entry : fs::directory_iterator(target.parent_path(), ignored))
         if (entry.path().native().starts_with(target.native() + kUnfinished)) fs::remove(entry.path(), ignored);

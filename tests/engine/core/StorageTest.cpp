@@ -67,6 +67,18 @@ TEST_F(FilesTest, AreListedBesideALinkThatLeadsNowhere) {
     EXPECT_EQ(Files::List(folder, ".clip"), std::vector{folder / "a.clip"});
 }
 
+TEST_F(FilesTest, AreWrittenBehindLinksAlsoWhenMissing) {
+    fs::create_symlink("second", folder / "first");
+    fs::create_symlink(folder / "new" / "file", folder / "second");
+    for (const char* const text : {"one", "two"}) {
+        Files::WriteText(folder / "first", text);
+        EXPECT_EQ(Files::ReadText(folder / "new" / "file"), text);
+        EXPECT_TRUE(fs::is_symlink(folder / "first") && fs::is_symlink(folder / "second"));
+    }
+    fs::create_symlink("itself", folder / "itself");
+    EXPECT_THROW(Files::WriteText(folder / "itself", ""), fs::filesystem_error);
+}
+
 TEST_F(FilesTest, MakeNamesSafe) {
     EXPECT_EQ(Files::SafeName("a/b: c"), "a_b: c");
     EXPECT_EQ(Files::SafeName(".."), "__");
