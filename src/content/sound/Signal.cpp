@@ -39,19 +39,20 @@ content::Clip MakeClip(std::string name, float length, content::Recipe recipe, S
 
 Signal FinishLoop(Signal loop) {
     constexpr float kLevel = 0.2f, kCeiling = 0.65f;
-    return loop.AtLevel(kLevel).SoftClipped(kCeiling).AtLevel(kLevel);
+    loop = loop.AtLevel(kLevel).SoftClipped(kCeiling).AtLevel(kLevel);
+    const float gain = std::min(1.0f, 1 / loop.Peak());  // the hardest idle would be cut off by a fiftieth
+    return std::move(loop) * gain;
 }
 
 Signal FinishOneShot(Signal shot) {
     constexpr float kPeak = 0.7f;  // -3 dB
     constexpr float kFadeIn = 0.0005f, kFadeOutShare = 0.15f;
-    float peak = 0;
     for (int i = 0; i < shot.Count(); ++i) {
         const float time = static_cast<float>(i) / Signal::kRate;
         shot.samples[i] *= SmoothStep(time / kFadeIn) * SmoothStep((1 - time / shot.Length()) / kFadeOutShare);
-        peak = std::max(peak, std::abs(shot.samples[i]));
     }
-    return std::move(shot) * (kPeak / peak);
+    const float gain = kPeak / shot.Peak();
+    return std::move(shot) * gain;
 }
 
 }
@@ -186,6 +187,12 @@ float Signal::Level() const {
     double energy = 0;
     for (const double sample : samples) energy += sample * sample;
     return static_cast<float>(std::sqrt(energy / Count()));
+}
+
+float Signal::Peak() const {
+    float peak = 0;
+    for (const float sample : samples) peak = std::max(peak, std::abs(sample));
+    return peak;
 }
 
 Signal Signal::AtLevel(float level) const {

@@ -44,7 +44,7 @@ public:
 
     int Count() const { return static_cast<int>(samples.size()); }
     float Length() const { return static_cast<float>(Count()) / kRate; }
-    float Level() const;
+    float Level() const, Peak() const;
 
     void AddImpulse(float time, float strength);
     void AddMode(float time, float frequency, float decay, float amplitude);  // a struck resonance; decay: to 1/e
@@ -67,7 +67,7 @@ private:
     Signal Filtered(const Biquad& filter) const;
 };
 
-// A clip is made by its recipe when it is first heard. All loops have the same level and all one-shots the same peak: how loud a
+// A clip is made by its recipe when it is first heard. All loops have about the same level, and all one-shots the same peak: how loud a
 // sound is in the mix is up to whoever plays it.
 using Recipe = std::function<Signal(int count)>;
 Clip MakeLoop(std::string name, float length, Recipe recipe);
