@@ -81,7 +81,7 @@ void AddPress(SceneObject& scene, Course& course, Vector3 ground, Vector3 forwar
     constexpr Vector3 kRam{4.4f, 1, 5};                             // m
     constexpr float kLowest = 0.95f, kStroke = 2.6f, kHead = 5.2f;  // m; of its lower face, and of the frame
     course.At(ground, forward).Field({kRam.x, kRam.z}, Course::kRed).HazardEdges({7, 16});
-    course.batch.Box({0, kHead + 1.8f, 0}, {2, 3.4f, 2}, Course::kBlack);
+    course.batch.Box({0, kHead + 2, 0}, {2, 3, 2}, Course::kBlack);
     course.batch.Box({0, kHead + 0.5f, 0}, {6.6f, 0.8f, kRam.z + 1}, Course::kYellow);
     for (const Vector3& way : {forward, -forward})
         course.At(ground - way * (kRam.z / 2 + 0.5f), way).Gate(6, kHead, "Press", Course::kYellow);
