@@ -79,6 +79,20 @@ TEST(VehicleBodies, AreAsFineAsAskedFor) {
     }
 }
 
+TEST(VehicleBodies, AreMostlyInThePaintThatTheWorkshopChanges) {
+    TestWorld world;
+    for (const VehicleModel& model : kVehicles) {
+        const VehicleSpec spec = model.spec();
+        int own = 0, second = 0;
+        for (const MeshVisual* panel : AddBodyLooks(World::CreateTemplate(spec.name), spec).panels)
+            for (const Color& color : panel->mesh->Colors()) {
+                own += color.a <= static_cast<float>(Coating::LinedPaint);
+                second += color.a == static_cast<float>(Coating::OwnPaint);
+            }
+        EXPECT_GT(own, second) << spec.name;
+    }
+}
+
 TEST(VehicleBodies, EightSedansTakeFewDrawsAndFewerFromAfar) {
     TestWorld world;
     auto& sun = World::Create("Sun").Add<Light>();

@@ -5,8 +5,9 @@ const float kLinedPaint = 1.0, kOwnPaint = 2.0, kPlastic = 3.0, kPolished = 4.0,
 float coating = floor(vertexColor.a + 0.5);
 vec3 own = vertexColor.rgb;
 if (!gl_FrontFacing) {
-    own = coating == kLinedPaint ? _LiningColor.rgb : coating == kUpholstery ? own : vec3(0.19, 0.19, 0.2);
-    coating = coating == kLinedPaint || coating == kUpholstery ? kUpholstery : kMatt;
+    bool lined = coating == kLinedPaint || coating == kOwnPaint;
+    own = lined ? _LiningColor.rgb : coating == kUpholstery ? own : vec3(0.19, 0.19, 0.2);
+    coating = lined || coating == kUpholstery ? kUpholstery : kMatt;
 }
 
 if (coating >= kOwnPaint) surface.color = own;

@@ -212,7 +212,7 @@ private:
         sides.EachCell([&](int column, int row, const Cell& cell) {
             if (OpeningAt(column, row)) return;
             const Panel panel = SidePanel(column, row);
-            const BodyPart part = rows[row] < (spec.cladding ? 0.25f : 0.03f) ? kTrim : spec.twoTone ? kSecondPaint : kPaint;
+            const BodyPart part = rows[row] < (spec.cladding ? 0.25f : 0.03f) ? kTrim : kPaint;
             PieceOf(panel).sheet.Quad(part, cell);
             PieceOf(panel, true).sheet.Quad(part, OnLeftOfLivery(Mirrored(cell)));
 
@@ -295,8 +295,8 @@ private:
             else if (across < cuts.trunk && deck.At(0, row + 1).position.z < spec.cabin.rear - 0.02f) panel = Panel::Trunk;
             else if (across < cuts.tailDoors && Middle(cell).z < spec.cabin.rear + 0.25f) panel = Panel::RightTailDoor;
             else if (panel == Panel::Shell && column >= deck.columns - 4) panel = Panel::RightDoor;
-            PieceOf(panel).sheet.Quad(kPaint, cell);
-            PieceOf(panel, true).sheet.Quad(kPaint, Mirrored(cell));
+            PieceOf(panel).sheet.Quad(upperPaint, cell);
+            PieceOf(panel, true).sheet.Quad(upperPaint, Mirrored(cell));
         });
     }
 
@@ -332,7 +332,7 @@ private:
         const auto& cabin = spec.cabin;
         const bool cornerPillar =
             (around > kScreenEdge && around < kSideWindow) || (around > OnCabinSideAt(cabin.lastPillar) && around < RearWindowEdge());
-        if (cornerPillar || up > kWindowTop) return kRoofPaint;
+        if (cornerPillar || up > kWindowTop) return roofPaint;
         const auto covers = [&](float pillar) {
             return around > OnCabinSideAt(pillar + kHalfPillar) && around < OnCabinSideAt(pillar - kHalfPillar);
         };
@@ -364,7 +364,7 @@ private:
             AddFitting(WallPanel(around, up), WallPart(around, up), cell);
             if (row == 0) AddFitting(WallPanel(around, up), kInterior, WindowSill(cell[0].position, cell[3].position));
         });
-        AddFittings(Panel::Shell, kRoofPaint, wall.Lid(EndColumns(arounds), [&](float toEnd) { return Crown(cabin.crown, toEnd, 0.35f); }));
+        AddFittings(Panel::Shell, roofPaint, wall.Lid(EndColumns(arounds), [&](float toEnd) { return Crown(cabin.crown, toEnd, 0.35f); }));
     }
 
     // It hides the ragged edge of the deck from those within.
@@ -385,7 +385,7 @@ private:
         for (const bool left : {true, false}) {
             const auto at = [&](Vector3 offset) { return (center + offset) * (left ? kMirrored : Vector3(1)); };
             MeshBuilder& door = PieceOf(Panel::RightDoor, left).fittings;
-            door.Pebble(kPaint, at({}), {0.2f, 0.13f, 0.12f}, 0.85f);
+            door.Pebble(upperPaint, at({}), {0.2f, 0.13f, 0.12f}, 0.85f);
             MeshBuilder face = MirrorGlass({0.15f, 0.085f});
             face.Pebble(kTrim, {0, 0, 0.024f}, {0.185f, 0.118f, 0.046f}, 0.4f);
             const Vector3 glass = at({0, 0, -0.068f}), toEye = spec.cockpit.eye - kUp * originHeight - glass;
@@ -539,6 +539,7 @@ private:
     const BodySurface& skin;
     const float originHeight;
     const float spacing;  // m between rows and between columns
+    const BodyPart upperPaint = spec.twoTone ? kSecondPaint : kPaint, roofPaint = spec.twoTone ? kSecondPaint : kRoofPaint;
     const Ring cabinBase = spec.CabinBase();
     const Ring cabinRoof{spec.cabin.roofFront, spec.cabin.roofRear, spec.cabin.roofHalfWidth, spec.cabin.bow, 7};
     const std::vector<float> columns = MakeColumns(), rows = MakeRows();

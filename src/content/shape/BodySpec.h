@@ -12,8 +12,8 @@ namespace content {
 // What a part of a body is made of.
 enum BodyPart {
     kPaint,
-    kRoofPaint,  // with the headlining on its back
-    kSecondPaint,
+    kRoofPaint,    // with the headlining on its back
+    kSecondPaint,  // so has this
     kTrim,
     kGrille,
     kChrome,
@@ -115,7 +115,7 @@ struct BodySpec {
     float archGap = 0.05f;         // m between tyre and body
     float archFlare = 0.015f;      // m that the arches stand out
     bool cladding = false;         // black sills
-    bool twoTone = false;          // the second paint below the windows
+    bool twoTone = false;          // the second paint from the windows up
     bool frontEngine = true;       // it shows when the bonnet is gone
     std::string plate = "ZE 417";  // digits and the letters A E H K L P Z
     std::vector<Inlay> inlays;     // each on both sides, unless it crosses the middle

@@ -251,8 +251,8 @@ VehicleSpec content::Minibus() {
         .downForce = 0,
         .airResistance = 40,
         .body = {
-            .paint = {0.86f, 0.82f, 0.7f, 1},
-            .secondPaint = {0.03f, 0.33f, 0.36f, 1},
+            .paint = {0.03f, 0.33f, 0.36f, 1},
+            .secondPaint = {0.86f, 0.82f, 0.7f, 1},
             .front = 2.6f,
             .rear = -2.6f,
             .halfWidth = 1.025f,
