@@ -117,6 +117,13 @@ TEST(Bodies, SameRunGivesTheSameBits) {
     for (const Motion& motion : once) EXPECT_GT(motion.position.y, 0.05f);
 }
 
+TEST(Bodies, MadeBeforeARunTakePartInIt) {
+    AddBody("Early", {0, 5, 0}, Vector3(1), 1);
+    PhysicsLoop loop;
+    loop.Steps(10);
+    EXPECT_LT(World::FindObject("Early")->Position().y, 4.9f);
+}
+
 TEST(Bodies, SlidesOverSeamsOfFlatGround) {
     PhysicsLoop loop;
     auto& ground = World::Create("Ground").Add<MeshCollider>();

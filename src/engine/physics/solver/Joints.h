@@ -28,6 +28,7 @@ class Joints {
 public:
     explicit Joints(Simulation& simulation) : simulation(simulation) {}
 
+    bool Empty() const { return all.empty(); }
     void Add(Joint& joint);
     void Remove(Joint& joint);
     void Forget(const BodyState& body);  // it leaves

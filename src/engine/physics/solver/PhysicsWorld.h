@@ -85,11 +85,12 @@ struct BodyState : Pooled {
 
 class PhysicsWorld {
 public:
-    static PhysicsWorld& Get();  // a new one for each Application
+    static PhysicsWorld& Get();  // a new one for each Application, unless something was there before it
 
     PhysicsWorld();
     ~PhysicsWorld();
 
+    bool Empty() const;
     void Join(RigidBody& body);
     void Leave(RigidBody& body);
     void Join(Collider& collider);
