@@ -1,5 +1,7 @@
 #include "content/Content.h"
 
+#include <stdexcept>
+
 #include "content/effects/LightMaterials.h"
 #include "content/panels/Fonts.h"
 #include "content/scenes/Scenes.h"
@@ -10,7 +12,10 @@
 #include "content/vehicles/Vehicles.h"
 #include "content/workshop/Catalog.h"
 
+static bool registered = false;
+
 void content::RegisterContent() {
+    registered = true;
     NameLayers();
     AddLightShaders();
     AddSettings();
@@ -20,4 +25,8 @@ void content::RegisterContent() {
     catalog::AddAssets();
     AddVehicles();
     AddScenes();
+}
+
+void content::RequireContent() {
+    if (!registered) throw std::logic_error("Call content::RegisterContent() before anything is built of it, best at the start of main().");
 }

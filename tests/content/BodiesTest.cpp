@@ -93,6 +93,17 @@ TEST(VehicleBodies, AreMostlyInThePaintThatTheWorkshopChanges) {
     }
 }
 
+TEST(VehicleBodies, TellWhatTheyCannotBeBuiltWithout) {
+    TestWorld world;
+    VehicleSpec noAxle = Sedan(), noShoulder = Sedan(), noSill = Sedan();
+    noAxle.axles.clear();
+    noShoulder.body.shoulder = noSill.body.sill = {};
+    for (const VehicleSpec& spec : {noAxle, noShoulder, noSill}) {
+        EXPECT_THROW(BuildVehicle(spec), std::invalid_argument);
+        EXPECT_THROW(BuildBareVehicle(spec), std::invalid_argument);
+    }
+}
+
 TEST(VehicleBodies, EightSedansTakeFewDrawsAndFewerFromAfar) {
     TestWorld world;
     auto& sun = World::Create("Sun").Add<Light>();

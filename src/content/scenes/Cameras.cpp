@@ -4,6 +4,7 @@
 #include "camera/ZELK_CrashCamera.h"
 #include "camera/ZELK_FOVForCinematicCamera.h"
 #include "camera/ZELK_FixedCamera.h"
+#include "content/Content.h"
 #include "engine/animation/AnimationClip.h"
 #include "engine/animation/AnimationPlayer.h"
 #include "engine/audio/AudioListener.h"
@@ -109,6 +110,7 @@ ZELK_Camera& content::BuildPlayerCamera() {
 }
 
 void content::AddCameras(SceneObject& scene) {
+    RequireContent();
     World::Instantiate(*ZELK_Settings::Instance()->ZELKMainCamera, &scene);
     auto& crash = scene.AddChild("Crash Camera").Add<ZELK_CrashCamera>();
     crash.crashFOV = 30;

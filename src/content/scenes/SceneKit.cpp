@@ -1,5 +1,6 @@
 #include "content/scenes/SceneKit.h"
 
+#include "content/Content.h"
 #include "content/materials/SceneMaterials.h"
 #include "content/scenes/Cameras.h"
 #include "content/settings/DayNight.h"
@@ -29,10 +30,12 @@ void content::SceneKit::AddServices(SceneObject& scene) {
 }
 
 void content::SceneKit::AddReplayDirector(SceneObject& scene) {
+    RequireContent();
     scene.AddChild("Replay Director").Add<ZELK_ReplayDirector>().clipVehiclePrefabs = ZELK_DemoVehicles::Instance()->vehicles;
 }
 
 ZELK_CarController& content::SceneKit::AddVehicle(SceneObject& scene, Vehicle vehicle, Vector3 ground, Vector3 forward) {
+    RequireContent();
     return AddVehicle(scene, *ZELK_DemoVehicles::Instance()->vehicles.at(vehicle), ground, forward);
 }
 

@@ -1,8 +1,12 @@
 #include "content/vehicles/VehicleBuilder.h"
 
+#include <algorithm>
+#include <stdexcept>
+
 #include "camera/ZELK_Exterior_Cameras.h"
 #include "camera/ZELK_HoodCamera.h"
 #include "camera/ZELK_WheelCamera.h"
+#include "content/Content.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/Layers.h"
 #include "content/tyres/Tyres.h"
@@ -191,6 +195,20 @@ void AddAddons(SceneObject& root, const VehicleSpec& spec) {
     wheel.SetLocalRotation(FromEuler({4, 5, 0}));  // toward the front wheel
 }
 
+void Require(bool given, const VehicleSpec& spec, const char* what) {
+    if (!given) throw std::invalid_argument("The vehicle '" + spec.name + "' can't be built without " + what + ".");
+}
+
+// From all else that a spec may leave out, something can be built.
+SceneObject& NewTemplate(const VehicleSpec& spec) {
+    const content::BodySpec& body = spec.body;
+    Require(std::ranges::any_of(spec.axles, [&](const AxleSpec& axle) { return axle.z > body.rear && axle.z < body.front; }), spec,
+            "an axle between body.rear and body.front");
+    Require(!body.shoulder.keys.empty(), spec, "body.shoulder, the height of its upper edge");
+    Require(!body.sill.keys.empty(), spec, "body.sill, the height of its lower edge");
+    return World::CreateTemplate(spec.name);
+}
+
 content::VehicleLooks AddEssentials(SceneObject& root, const VehicleSpec& spec) {
     root.layer = content::kVehicleLayer;
     AddBody(root, spec);
@@ -207,13 +225,14 @@ content::VehicleLooks AddEssentials(SceneObject& root, const VehicleSpec& spec) 
 }
 
 ZELK_CarController& content::BuildBareVehicle(const VehicleSpec& spec) {
-    SceneObject& root = World::CreateTemplate(spec.name);
+    SceneObject& root = NewTemplate(spec);
     AddEssentials(root, spec);
     return *root.Get<ZELK_CarController>();
 }
 
 ZELK_CarController& content::BuildVehicle(const VehicleSpec& spec) {
-    SceneObject& root = World::CreateTemplate(spec.name);
+    RequireContent();
+    SceneObject& root = NewTemplate(spec);
     const VehicleLooks looks = AddEssentials(root, spec);
     auto& car = *root.Get<ZELK_CarController>();
     AddTyreDeformation(root.FindBelow<ZELK_Axles>()->Host(), spec);
