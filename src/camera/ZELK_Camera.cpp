@@ -325,6 +325,7 @@ void ZELK_Camera::TakePlace() {
             HangBelow(nullptr);
             if (ZELK_TrailerController* trailer = cameraTarget.playerVehicle ? cameraTarget.playerVehicle->ConnectedTrailer() : nullptr) {
                 if (trailer->manualSetCameraDistanceAndHeight) {
+                    focus.Stop();  // that of the vehicle alone may still be under way
                     TPSDistance = trailer->TPSDistance;
                     TPSHeight = trailer->TPSHeight;
                 } else {

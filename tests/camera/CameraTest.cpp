@@ -234,6 +234,11 @@ TEST_F(ChaseView, ShowsTheTrailerToo) {
     EXPECT_GT(rear.y, 0);
     EXPECT_LT(rear.x, 1500);
 
+    trailer.manualSetCameraDistanceAndHeight = true;
+    rig.SetTarget(&car);
+    world.RunSeconds(3);
+    EXPECT_EQ(rig.TPSDistance, trailer.TPSDistance);
+
     World::DestroyNow(&trailer.Host());
     world.RunSeconds(3);
     EXPECT_EQ(rig.cameraMode, CameraMode::TPS);
