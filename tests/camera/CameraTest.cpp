@@ -120,6 +120,11 @@ TEST_F(ChaseView, FramesACarThatLiesSteeplyAsOneOnTheRoad) {
         rig.SetTarget(&car);  // as after photo mode and replays
         EXPECT_NEAR(rig.SettledTPSHeight(), height, 0.05f);
     }
+    manager.Transport(Vector3(5, 40, 5), FromEuler({50, 0, 0}));
+    world.Run(5);
+    rig.SetTarget(&car);
+    world.Run(1);
+    EXPECT_LT(std::abs(Eye().Forward().y), 0.3f);  // not at the ground below its nose
 }
 
 TEST_F(ChaseView, HoldsTheCarStillInThePicture) {
