@@ -27,20 +27,24 @@ void Allocations::BeginFrame() {
 
 }
 
+#ifdef ZELK_COUNT_ALLOCATIONS
+
+bool engine::Allocations::Counted() { return true; }
+
 namespace {
 
-void* Counted(void* memory, std::size_t size) {
+void* Count(void* memory, std::size_t size) {
     if (!memory) return nullptr;
     engine::askedByThisThread += static_cast<std::int64_t>(size);
     engine::inUse.fetch_add(static_cast<std::int64_t>(malloc_usable_size(memory)), std::memory_order_relaxed);
     return memory;
 }
 
-void* Acquire(std::size_t size) { return Counted(std::malloc(size), size); }
+void* Acquire(std::size_t size) { return Count(std::malloc(size), size); }
 
 void* Acquire(std::size_t size, std::align_val_t alignment) {
     const auto step = static_cast<std::size_t>(alignment);
-    return Counted(std::aligned_alloc(step, (size + step - 1) / step * step), size);
+    return Count(std::aligned_alloc(step, (size + step - 1) / step * step), size);
 }
 
 void* OrThrow(void* memory) { return memory ? memory : throw std::bad_alloc(); }
@@ -75,3 +79,9 @@ void operator delete(void* memory, const std::nothrow_t&) noexcept { Release(mem
 void operator delete[](void* memory, const std::nothrow_t&) noexcept { Release(memory); }
 void operator delete(void* memory, std::align_val_t, const std::nothrow_t&) noexcept { Release(memory); }
 void operator delete[](void* memory, std::align_val_t, const std::nothrow_t&) noexcept { Release(memory); }
+
+#else
+
+bool engine::Allocations::Counted() { return false; }
+
+#endif

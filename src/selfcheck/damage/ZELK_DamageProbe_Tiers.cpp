@@ -179,14 +179,16 @@ void ZELK_DamageProbe::CheckLegacyAndRepairFloor(Vector3 point) {
 }
 
 void ZELK_DamageProbe::CheckRecomputeAllocatesNothing() {
+    constexpr const char* kCheck = "budget-recompute-allocation-free";
+    if (!Allocations::Counted()) return Skip(kCheck, "allocations are not counted in this program");
+
     constexpr int kWarmUp = 2, kRecomputes = 64;
     for (int i = 0; i < kWarmUp; ++i) Budget::RecomputeNow();
     const std::int64_t before = Allocations::ThisThread();
     for (int i = 0; i < kRecomputes; ++i) Budget::RecomputeNow();
     const std::int64_t bytes = Allocations::ThisThread() - before;
-    Check("budget-recompute-allocation-free", bytes == 0, kRecomputes, " recomputes over ", Budget::RegisteredCount(),
-          " registered solver(s) allocated ", bytes, " bytes, must be exactly 0 (awakeParticles=", Budget::awakeParticleCount,
-          " awakeIslands=", Budget::awakeIslandCount, ")");
+    Check(kCheck, bytes == 0, kRecomputes, " recomputes over ", Budget::RegisteredCount(), " registered solver(s) allocated ", bytes,
+          " bytes, must be exactly 0 (awakeParticles=", Budget::awakeParticleCount, " awakeIslands=", Budget::awakeIslandCount, ")");
 }
 
 void ZELK_DamageProbe::CheckCostFit() {

@@ -18,6 +18,8 @@ constexpr int ALLOC_CONTROL_OBJECTS = 2000;  // in one frame
 constexpr int ALLOC_TOLERANCE_BYTES = 1024;
 constexpr int CAMERA_ALLOC_TICKS = 1000;  // in one frame
 
+constexpr const char* NO_ALLOC_COUNTER = "allocations are not counted in this program";
+
 // Bytes allocated in each of some frames. The least is free of what the rest of the game does now and then.
 struct FrameBytes {
     template <class Work>

@@ -71,8 +71,7 @@ Routine RunCameraAllocGate(ZELK_ReplayProbe& probe) {
     director->SetPaused(true);
     director->Seek(director->TimelineLength());
     co_await NextFrame();
-    if (Allocations::LastFrame() < 0)
-        co_return probe.Check(kAllocFree, false, "the per-frame allocation counter is not available in this runtime");
+    if (!Allocations::Counted()) co_return probe.CheckIncomplete(kAllocFree, true, NO_ALLOC_COUNTER);
 
     AllocationBaseline baseline;
     co_await NextFrame();

@@ -158,7 +158,8 @@ struct DamagedFiles {
         return Join("version bytes at offset 8 = 1,0: ", versionBytes, "; version 99 rejected=", newer.rejected, " error='", newer.error,
                     "' | truncated rejected=", truncated.rejected, " error='", truncated.error,
                     "' | name length prefix FF FF FF FF 07 rejected=", huge.rejected, " error='", huge.error,
-                    "' managedHeapDelta=", huge.heapDelta, " B (limit 1 MB) threw=", !thrown.empty(), thrown);
+                    "' managedHeapDelta=", huge.heapDelta,
+                    Allocations::Counted() ? " B (limit 1 MB) threw=" : " B: not counted; threw=", !thrown.empty(), thrown);
     }
 
     bool versionBytes = false;

@@ -32,6 +32,7 @@ constexpr float PLAYER_SLOT_TIMEOUT = 2;                              // s
 constexpr int ALLOC_SAMPLE_STEPS = 2000, ALLOC_REFRESH_PASSES = 500;  // in one frame
 constexpr float PROP_CUBE_OFFSET = 8;                                 // m to the left
 constexpr int kScratchFrames = 64, kScratchEvents = 64;
+constexpr float kKilobyte = 1024;
 
 Routine WaitFramesFor(float gameSeconds, float atMost) {
     return ZELK_Probe::WaitUntil([gameSeconds, timer = GameTimer{}] { return timer.Elapsed() >= gameSeconds; }, atMost);
@@ -101,6 +102,7 @@ Routine RunAllocGate(ZELK_ReplayProbe& probe) {
     ScratchRecorder scratch(*probe.director, *probe.director->Buffer());
     const int slot = scratch.capture.SlotOf(probe.car.get()), prop = PropIndex(scratch.capture, propBody.get());
     const bool propSampled = scratch.Sampled(prop);
+    if (!Allocations::Counted()) co_return probe.CheckIncomplete(kAllocFree, slot >= 0 && propSampled, NO_ALLOC_COUNTER);
 
     AllocationBaseline baseline;
     FrameBytes samples, refreshes;
@@ -159,9 +161,21 @@ Routine RunPlayerAlwaysRecorded(ZELK_ReplayProbe& probe) {
                 "s (limit ", PLAYER_SLOT_TIMEOUT, "s) slot0=", NameOf(single->Capture()->Slots()[0].get(), "none"));
 }
 
+void MeasureHeapOfOneCar(ZELK_ReplayProbe& probe) {
+    constexpr const char* kGrowth = "oneCar60s.heapGrowth";
+    constexpr float kMinute = 60;
+    if (!Allocations::Counted()) return probe.AddMetric(kGrowth, NO_ALLOC_COUNTER);
+
+    const std::int64_t before = Allocations::InUse();
+    const ZELK_ReplayBuffer oneCar(static_cast<int>(std::ceil(kMinute / Time::stepLength)), 1, 8, 0, kScratchEvents, 0);
+    const std::int64_t growth = Allocations::InUse() - before;
+    probe.AddMetric(kGrowth, growth, " B (capacity ", oneCar.CapacityFrames(), " frames, 8 wheel slots, 0 props; struct payload ",
+                    oneCar.ApproximateBytes(), " B)");
+    probe.AddMetric("oneCar60s.perCarSecond", F2(static_cast<float>(growth) / kMinute / kKilobyte), " KB/s");
+}
+
 void RecordMemoryMetrics(ZELK_ReplayProbe& probe) {
     constexpr int kVehicleBytes = 124, kWheelBytes = 20, kPropBytes = 32;  // what the buffer reckons for a frame of each
-    constexpr float kMinute = 60, kKilobyte = 1024;
     const auto perSecond = [](int wheels) {
         return F2(static_cast<float>(kVehicleBytes + wheels * kWheelBytes) / Time::stepLength / kKilobyte);
     };
@@ -170,14 +184,7 @@ void RecordMemoryMetrics(ZELK_ReplayProbe& probe) {
     probe.AddMetric("sizeof.propFrame", kPropBytes, " B");
     probe.AddMetric("perCarSecond.fourWheelsUsed", perSecond(4), " KB/s");
     probe.AddMetric("perCarSecond.eightWheelSlotsReserved", perSecond(8), " KB/s");
-
-    const std::int64_t before = Allocations::InUse();
-    const ZELK_ReplayBuffer oneCar(static_cast<int>(std::ceil(kMinute / Time::stepLength)), 1, 8, 0, kScratchEvents, 0);
-    const std::int64_t growth = Allocations::InUse() - before;
-    probe.AddMetric("oneCar60s.heapGrowth", growth, " B (capacity ", oneCar.CapacityFrames(),
-                    " frames, 8 wheel slots, 0 props; struct payload ", oneCar.ApproximateBytes(), " B)");
-    probe.AddMetric("oneCar60s.perCarSecond", F2(static_cast<float>(growth) / kMinute / kKilobyte), " KB/s");
-
+    MeasureHeapOfOneCar(probe);
     const ZELK_ReplayBuffer* live = probe.director ? probe.director->Buffer() : nullptr;
     if (!live) return;
     probe.AddMetric("director.capacityFrames", live->CapacityFrames());

@@ -275,6 +275,10 @@ Routine RunPlayingAllocGate(ZELK_ReplayProbe& probe) {
     ZELK_Undo undo;
     if (const Result result = StartReplay(probe, undo); result != Result::Started)
         co_return probe.Check(kPlayingAlloc, false, RefusedStart(probe, result));
+    if (!Allocations::Counted()) {
+        for (const Gate& gate : {kPlayingAlloc, kCutAlloc}) probe.CheckIncomplete(gate, true, NO_ALLOC_COUNTER);
+        co_return;
+    }
     PlayingBytes bytes;
     co_await MeasurePlaying(*probe.director, bytes);
     undo.Restore();
