@@ -9,6 +9,7 @@
 #include "engine/core/World.h"
 #include "engine/input/Input.h"
 #include "engine/math/Mean.h"
+#include "engine/math/Rotation.h"
 #include "engine/math/Scalar.h"
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestWorld.h"
@@ -140,6 +141,22 @@ TEST(DrivingAids, TractionControlTurnsSpinIntoSpeed) {
     EXPECT_GT(without.slip, 0.8f);
     EXPECT_LT(with.seconds, without.seconds - 0.5f);
     EXPECT_GT(FullThrottle(true, 0.8f).slip, 2 * with.slip);  // it begins later
+}
+
+TEST(DrivingAids, TractionControlLetsACarMoveOffUphill) {
+    for (const bool backwards : {false, true}) {
+        TestWorld world;
+        const engine::Quaternion slope = engine::TurnAbout(engine::kRight, -16);
+        const engine::Vector3 middle{0, 30, 0};
+        TestWorld::AddBox(middle, {20, 1, 100}, slope);
+        TestDriver driver(content::Coupe(), middle + slope * engine::kUp, backwards ? 180 : 0);
+        driver.inputs->handbrakeInput = 1;
+        world.RunSeconds(2);
+        const float start = driver.Position().y;
+        *driver.inputs = {};
+        (backwards ? driver.inputs->brakeInput : driver.inputs->throttleInput) = 1;
+        EXPECT_LT(world.RunUntil([&] { return driver.Position().y > start + 1; }, 10), 7) << backwards;
+    }
 }
 
 TEST(DrivingAids, EspTakesSpeedAsItsModeAndFactorSayAndPushesNobodyWhoBrakes) {

@@ -67,10 +67,14 @@ void ZELK_Stability::UpdateAuthority() {
     currentStabilityFactor = Clamp01(1 - car.handbrakeInput_V);
 }
 
-// Takes drive from wheels that spin.
+// Takes drive from wheels that spin. While a car stands, its tyres keep their last slip, and on a hill it needs some to move off: so its
+// wheels only count once they turn fast.
 void ZELK_Stability::StepTCS() {
+    constexpr float kStanding = 0.5f * engine::kKphPerMps;  // km/h
+    constexpr float kFast = 4;                              // m/s of the rim
     const float sensitivity = 0.35f / std::max(engageTCSThreshold, 0.01f);
     const int direction = CarController()->direction;
+    const bool standing = CarController()->absoluteSpeed() < kStanding;
 
     EachAxle([&](ZELK_Axle& axle) {
         if (!axle.isPower) return;
@@ -80,8 +84,10 @@ void ZELK_Stability::StepTCS() {
                 return;
             }
             const bool driving = (wheel.ForwardSlip() < 0 ? -1 : 1) == direction;
-            wheel.tcsDriveFraction = ZELK_WheelSolverMath::TcsDriveFraction(
-                wheel.tcsDriveFraction, sensitivity * wheel.TcsSlipSignal(driving), axle.throttleInput, true, engine::Time::Delta());
+            const bool spins = !standing || std::abs(wheel.published.omega) * wheel.Radius() > kFast;
+            const float slip = spins ? sensitivity * wheel.TcsSlipSignal(driving) : 0;
+            wheel.tcsDriveFraction =
+                ZELK_WheelSolverMath::TcsDriveFraction(wheel.tcsDriveFraction, slip, axle.throttleInput, true, engine::Time::Delta());
             const float cut = ZELK_WheelSolverMath::TcsModulatedCut(wheel.tcsDriveFraction, TCSIntensity * currentStabilityFactor);
             if (cut <= 0) return;
             wheel.CutTractionTCS(cut);
