@@ -121,6 +121,7 @@ void ZELK_TireDeformation::OnLateFrame() {
 
     std::optional<DebugGroup> gpuSampler;
     if (gpuActive) gpuSampler.emplace("ZELK Tire GPU");
+    RenewLostMeshes();
     const float easing = 1 - std::exp(-std::max(1.0f, response) * Time::Delta());
     for (WheelVisual& visual : wheels)
         if (visual.wheel && visual.wheel->wheelModel) DeformWheel(visual, easing);
@@ -207,10 +208,23 @@ TireMesh ZELK_TireDeformation::ShowCopy(ZELK_TireMeshSetup::MeshProfile profile)
                   .weights = std::move(profile.weights),
                   .centers = std::move(profile.centers)};
     tire.clone->name += " (Tire Deformation)";
-    if (gpuActive) tire.gpu = std::make_shared<ZELK_TireGpuMesh>(tire.clone, *tire.source, deformationShader, tire.weights, tire.centers);
+    if (gpuActive) SendToDevice(tire);
     else tire.vertices = tire.rest;
     tire.filter->mesh = tire.clone;
     return tire;
+}
+
+void ZELK_TireDeformation::SendToDevice(TireMesh& tire) const {
+    tire.gpu = std::make_shared<ZELK_TireGpuMesh>(tire.clone, *tire.source, deformationShader, tire.weights, tire.centers);
+    tire.cached.reset();
+}
+
+// With a new device, all tyres are round.
+void ZELK_TireDeformation::RenewLostMeshes() {
+    if (!gpuActive || !Graphics::HasCompute()) return;
+    for (WheelVisual& visual : wheels)
+        for (TireMesh& tire : visual.meshes)
+            if (tire.gpu->IsLost()) SendToDevice(tire);
 }
 
 bool ZELK_TireDeformation::UsesRubberMaterialNames() const {

@@ -78,6 +78,8 @@ private:
     void BuildWheelMeshes();
     void BuildWheels(ZELK_CarController& car);
     TireMesh ShowCopy(ZELK_TireMeshSetup::MeshProfile profile) const;
+    void SendToDevice(TireMesh& tire) const;
+    void RenewLostMeshes();
     bool UsesRubberMaterialNames() const;
     void ReleaseWheelMeshes();
 

@@ -48,6 +48,7 @@ ZELK_TireGpuMesh::ZELK_TireGpuMesh(std::shared_ptr<Mesh> shown, const Mesh& sour
       restoreKernel(shader->FindKernel("RestoreVertices")) {
     UploadRest(source, weights, centers);
     BuildAdjacency(source);
+    mesh->bounds = source.bounds;
     mesh->bounds.Grow(glm::length(mesh->bounds.Half()));  // nobody learns the deformed shape, and it must never be culled
 }
 
@@ -115,6 +116,7 @@ void ZELK_TireGpuMesh::Enqueue(const Matrix4& toWorld, const Matrix4& toLocal, c
 }
 
 void ZELK_TireGpuMesh::Restore() {
+    if (IsLost()) return;
     const DebugGroup group("Restore Tire GPU");
     Bind(restoreKernel);
     Dispatch(restoreKernel, count);

@@ -26,6 +26,7 @@ public:
     ZELK_TireGpuMesh(std::shared_ptr<engine::Mesh> mesh, const engine::Mesh& source, std::shared_ptr<engine::ComputeShader> shader,
                      std::span<const float> weights, std::span<const float> centers);
 
+    bool IsLost() const { return !restBuffer; }  // with its device
     void Enqueue(const engine::Matrix4& toWorld, const engine::Matrix4& toLocal, const ZELK_TireDeformationMath::Stance& stance);
     void Restore();
 

@@ -31,6 +31,7 @@ private:
     explicit Window(SDL_Window* window) : window(window) {}
     static int Notice(void* self, SDL_Event* event);
     void FollowSize();
+    void RenewContext();
     void Sleep(bool asleep);
 
     SDL_Window* window = nullptr;

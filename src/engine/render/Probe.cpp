@@ -33,9 +33,12 @@ void Probe::DrawAll(bool pictures) {
 }
 
 void Probe::DrawPostponed() {
-    for (Probe* probe : All())
-        if (std::exchange(probe->state->postponed, false))
+    for (Probe* probe : All()) {
+        State& state = *probe->state;
+        const bool lost = state.sides && !state.sides->texture;  // with the device that it was drawn on
+        if (std::exchange(state.postponed, false) || lost)
             for (int side = 0; side < kSides; ++side) probe->DrawCubeFace(side);
+    }
 }
 
 void Probe::DrawCubeFace(int side) {

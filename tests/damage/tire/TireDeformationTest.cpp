@@ -198,13 +198,13 @@ TEST_F(TireDeformation, ACopyOfARunningCarWithoutAWheelHasRoundTyresOfItsOwn) {
     for (int wheel = 0; wheel < 4; ++wheel) EXPECT_EQ(copied.wheels[wheel].meshes.at(0).source, Tire(wheel).source) << wheel;
 }
 
-// The same drive twice: by the formula, then by the kernels.
+// The same drive by the formula, and by the kernels of one device and of two.
 TEST(TireKernels, AgreeWithTheProcessorAndRestoreEveryWord) {
     struct Vertex {
         Vector3 position, normal;
         Vector4 tangent;
     };
-    const auto drive = [](bool useGpu, auto look) {
+    const auto drive = [](bool useGpu, bool losesDevice, auto look) {
         TestWorld world;
         Graphics::Start(Graphics::Pictures::OnRequest);
         TestDriver driver(content::Sedan(), {30, 0.5f, -20}, 40);
@@ -213,6 +213,8 @@ TEST(TireKernels, AgreeWithTheProcessorAndRestoreEveryWord) {
         tires.SetEnabled(true);
         driver.inputs->throttleInput = driver.inputs->steerInput = 0.6f;
         world.RunSeconds(1.5f);
+        if (losesDevice) Graphics::Start(Graphics::Pictures::OnRequest);
+        world.Run(1);
         EXPECT_EQ(tires.gpuActive, useGpu);
         const auto read = [&tire = tires.wheels.at(0).meshes.at(0)] {
             std::vector<Vertex> vertices(tire.rest.size());
@@ -227,8 +229,8 @@ TEST(TireKernels, AgreeWithTheProcessorAndRestoreEveryWord) {
     };
 
     std::vector<Vertex> expected, round;
-    drive(false, [&](const auto& loaded, const auto& restored) { expected = loaded, round = restored; });
-    drive(true, [&](const auto& loaded, const auto& restored) {
+    drive(false, false, [&](const auto& loaded, const auto& restored) { expected = loaded, round = restored; });
+    const auto compare = [&](const auto& loaded, const auto& restored) {
         float moved = 0;
         for (std::size_t i = 0; i < loaded.size(); ++i) {
             ASSERT_LT(glm::distance(loaded[i].position, expected[i].position), 1e-4f) << i;
@@ -238,7 +240,8 @@ TEST(TireKernels, AgreeWithTheProcessorAndRestoreEveryWord) {
         }
         EXPECT_GT(moved, 0.01f);
         EXPECT_TRUE(std::ranges::equal(std::as_bytes(std::span(restored)), std::as_bytes(std::span(round))));
-    });
+    };
+    for (const bool losesDevice : {false, true}) drive(true, losesDevice, compare);
 }
 
 }

@@ -426,12 +426,15 @@ TEST_F(Pictures, MirrorsShowWhatTheProbeSawWithAndWithoutAWindow) {
         }
         EXPECT_TRUE(probe.Done(capture));
 
-        camera->Draw();
-        const Color left = Mean(*camera, 0.42f, 0.45f, 0.46f, 0.55f), right = Mean(*camera, 0.54f, 0.45f, 0.58f, 0.55f);
-        EXPECT_GT(left.r, 0.5f);
-        EXPECT_LT(left.g, 0.2f);
-        EXPECT_GT(right.g, 0.5f);
-        EXPECT_LT(right.r, 0.2f);
+        for (const bool deviceWasLost : {false, true}) {
+            if (deviceWasLost) Graphics::Start(pictures);
+            camera->Draw();
+            const Color left = Mean(*camera, 0.42f, 0.45f, 0.46f, 0.55f), right = Mean(*camera, 0.54f, 0.45f, 0.58f, 0.55f);
+            EXPECT_GT(left.r, 0.5f);
+            EXPECT_LT(left.g, 0.2f);
+            EXPECT_GT(right.g, 0.5f);
+            EXPECT_LT(right.r, 0.2f);
+        }
         World::DestroyNow(&probe.Host());
     }
     EXPECT_TRUE(complaints.empty());
