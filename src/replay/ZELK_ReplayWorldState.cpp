@@ -79,7 +79,7 @@ void ZELK_ReplayWorldState::AddVehicle(ZELK_CarController* car, const ZELK_Repla
     record.car = car;
     record.body = BodyRecord::Of(*car->Rigid());
     record.participant = capture.SlotOf(car) >= 0;
-    record.canControl = car->canControl;
+    record.canControl = car->CanControlWhenFree();
     record.externalControl = car->externalControl;
     record.contactGate = car->replaySuppressLiveContacts;
     for (const Ref<ZELK_WheelCollider>& wheel : car->AllWheelColliders())
@@ -420,7 +420,7 @@ void ZELK_ReplayWorldState::RestoreBodies(const Kept& kept) {
 void ZELK_ReplayWorldState::RestoreSwitches(const VehicleRecord& record, bool kept) {
     ZELK_CarController& car = *record.car;
     car.speed = glm::dot(record.body.rigid->Velocity(), record.body.rigid->Rotation() * kForward) * kKphPerMps;  // its AI steps before it
-    car.canControl = record.canControl;
+    car.SetCanControl(record.canControl);
     car.externalControl = record.externalControl;
     ZELK_WheelSolver::ResetWheels(&car);
     if (ZELK_Damage* const damage = car.Damage()) damage->damageFilter = record.damageFilter;

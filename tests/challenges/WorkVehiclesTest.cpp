@@ -13,8 +13,11 @@
 #include "engine/ui/CanvasInput.h"
 #include "engine/ui/Element.h"
 #include "input/touch/ZELK_MobileInputs.h"
+#include "input/touch/ZELK_UI_MobileLayoutManager.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
+#include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/settings/ZELK_Settings.h"
 #include "vehicle/trailer/ZELK_TrailerController.h"
@@ -293,6 +296,31 @@ TEST(MinibusRoute, RetryBreaksOffABoardingAndNobodyBoardsBesideTheBay) {
     EXPECT_TRUE(player.Reads("Missed a stop")) << player.Screen();
     player.Retry();
     EXPECT_FALSE(player.Reads("Missed a stop"));
+}
+
+TEST(MinibusRoute, TheDriverGetsTheBusBackHoweverBoardingEditingAndReplayOverlap) {
+    TestPlayer player("Minibus");
+    player.Hold({}, 1);
+    auto& editor = player.Find<ZELK_UI_MobileLayoutManager>();
+    const auto& route = player.Find<MinibusRoute::MinibusRouteChallenge>();
+    const SceneObject& bay = route.CurrentStop()->Host();
+    for (const bool editsFirst : {true, false}) {
+        if (editsFirst) editor.EnterEditMode();
+        ZELK::Transport(&player.Car(), bay.Position() + kUp * 0.5f, bay.Rotation());
+        player.Hold({}, 1.5f);
+        EXPECT_EQ(route.State(), MinibusRoute::MinibusRouteState::Boarding);
+        if (!editsFirst) editor.EnterEditMode();
+        EXPECT_EQ(ZELK::StartReplay(), ZELK_ReplayStartResult::Started);
+        player.Step({});
+        if (editsFirst) editor.ExitEditMode();
+        ZELK::StopReplay();
+        player.Step({});
+        EXPECT_FALSE(player.Car().canControl);
+        editor.ExitEditMode();
+        player.Retry();
+        player.Step({});
+        EXPECT_TRUE(player.Car().canControl) << editsFirst;
+    }
 }
 
 TEST(Inspection, EveryDoorOpensAndLatches) {

@@ -177,13 +177,13 @@ void MinibusRouteChallenge::TakeVehicleControl() {
     if (boardingVehicle.get() != vehicle.get()) {
         RestoreVehicleControl();
         boardingVehicle = vehicle;
-        controlBeforeBoarding = vehicle->canControl;
+        vehicle->HoldControl();
     }
     vehicle->canControl = false;
 }
 
 void MinibusRouteChallenge::RestoreVehicleControl() {
-    if (boardingVehicle) boardingVehicle->canControl = controlBeforeBoarding;
+    if (boardingVehicle) boardingVehicle->ReleaseControl();
     boardingVehicle = nullptr;
 }
 

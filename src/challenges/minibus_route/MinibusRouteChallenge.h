@@ -81,7 +81,6 @@ private:
     int stopsServed = 0, passengersBoarded = 0;
     float dwellSeconds = 0;
     engine::Ref<ZELK_CarController> boardingVehicle;  // whose control was taken away
-    bool controlBeforeBoarding = false;
 
     float comfortScore = 100, filteredAcceleration = 0;
     bool hasMotionSample = false;

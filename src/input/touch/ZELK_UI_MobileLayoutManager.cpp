@@ -282,14 +282,12 @@ void ZELK_UI_MobileLayoutManager::EndEdit(bool save) {
 
 void ZELK_UI_MobileLayoutManager::FreezeVehicle() {
     editedVehicle = ZELKSceneManager().activePlayerVehicle;
-    restoreControlOnExit = editedVehicle && editedVehicle->canControl;
-    if (restoreControlOnExit) editedVehicle->SetCanControl(false);
+    if (editedVehicle) editedVehicle->HoldControl();
 }
 
 void ZELK_UI_MobileLayoutManager::ReleaseVehicle() {
-    if (restoreControlOnExit && editedVehicle && !editedVehicle->canControl) editedVehicle->SetCanControl(true);
+    if (editedVehicle) editedVehicle->ReleaseControl();
     editedVehicle = nullptr;
-    restoreControlOnExit = false;
 }
 
 // The control no longer answers to fingers as it does while driving, only to drags.

@@ -85,7 +85,6 @@ private:
     engine::Vector2 lastContainerSize;  // units
 
     engine::Ref<ZELK_CarController> editedVehicle;  // stands still while the player edits
-    bool restoreControlOnExit = false;
     std::vector<engine::Ref<engine::Component>> suspended;
     std::vector<engine::Ref<ZELK_UI_DraggableControl>> draggers;
     std::vector<HiddenObject> hidden;

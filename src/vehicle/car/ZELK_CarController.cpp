@@ -81,6 +81,22 @@ bool ZELK_CarController::IsGrounded() {
     return false;
 }
 
+void ZELK_CarController::SetCanControl(bool state) {
+    controlWhenFree = state;
+    canControl = state && *controlHolds == 0;
+}
+
+void ZELK_CarController::HoldControl() {
+    controlWhenFree = CanControlWhenFree();
+    ++*controlHolds;
+    canControl = false;
+}
+
+void ZELK_CarController::ReleaseControl() {
+    --*controlHolds;
+    SetCanControl(controlWhenFree);
+}
+
 bool ZELK_CarController::IsControllableByPlayer() {
     if (!canControl || externalControl) return false;
     const Ref<ZELK_CarController>& player = ZELKSceneManager().activePlayerVehicle;

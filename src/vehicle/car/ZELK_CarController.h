@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/AtStart.h"
+#include "engine/core/Transient.h"
 #include "vehicle/car/ZELK_MainComponent.h"
 
 class ZELK_AI;
@@ -68,7 +69,13 @@ public:
     ZELK_AI* ActiveAI();                         // at the wheel; null: nobody, or one that is switched off
     ZELK_TrailerController* ConnectedTrailer();  // null: none is hitched
 
-    void SetCanControl(bool state) { canControl = state; }
+    // Whoever takes the vehicle from its driver for a while holds its control, and then releases it. Several may, in any order: what
+    // SetCanControl has asked for last counts when nobody holds it any more.
+    void SetCanControl(bool state);
+    bool CanControlWhenFree() const { return *controlHolds > 0 ? controlWhenFree : canControl; }
+    void HoldControl();
+    void ReleaseControl();
+
     void StartEngine();  // at once, without cranking
     void KillEngine();
     void SetEngine(bool state);
@@ -126,6 +133,9 @@ private:
 
     inline static bool pendingNeverAutoRegister = false;
     inline static const engine::AtStart resetAtStart{&ResetPendingNeverAutoRegister};
+
+    engine::Transient<int> controlHolds;
+    bool controlWhenFree = true;  // while somebody holds it
 
     double _lastImpactTime = -999;  // s
 };
