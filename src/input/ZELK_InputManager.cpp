@@ -11,6 +11,7 @@
 #include "engine/ui/Menu.h"
 #include "input/ZELK_InputActions.h"
 #include "input/touch/ZELK_MobileInputs.h"
+#include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "ui/ZELK_UIManager.h"
 #include "vehicle/settings/ZELK_Settings.h"
 
@@ -83,7 +84,7 @@ bool ZELK_InputManager::IsTypingInInputField() { return engine::CanvasInput::Typ
 
 bool ZELK_InputManager::DrivingKeysSilent() {
     const ZELK_UIManager* canvas = ZELK_UIManager::Instance();
-    return IsTypingInInputField() || engine::Menu::Top() || (canvas && canvas->IsMenuOpen());
+    return IsTypingInInputField() || engine::Menu::Top() || (canvas && canvas->IsMenuOpen()) || ZELK_UI_MobileLayoutManager::IsAnyEditing;
 }
 
 void ZELK_InputManager::OnCreate() {

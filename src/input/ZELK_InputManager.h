@@ -69,7 +69,7 @@ public:
     bool OrbitInputIsPointer() const { return orbitInputIsPointer; }  // a mouse or finger looks around, not a stick
     void SetOrbitInputIsPointer(bool pointer) { orbitInputIsPointer = pointer; }
     static bool IsTypingInInputField();  // driving keys and hotkeys stay quiet
-    static bool DrivingKeysSilent();     // the same keys type, or operate a menu
+    static bool DrivingKeysSilent();     // the same keys type or operate a menu, or the touch controls are being moved
 
     // What buttons on the screen call.
     static void GearShiftUp() { OnGearShiftedUp.Raise(); }
