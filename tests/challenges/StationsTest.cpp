@@ -19,6 +19,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Text.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "tests/support/TestPlayer.h"
 #include "tests/ui/DrivingScreen.h"
 #include "ui/customization/Managers.h"
@@ -204,6 +205,39 @@ TEST(Zones, TheWorkshopBayOpensOnlyForThePlayer) {
     ZELK::Transport(&screen.car, kUp, {});
     screen.world.Run(5);
     EXPECT_TRUE(screen.dashboard.customization->Active());
+}
+
+TEST(Zones, AVehicleEntersOnceHoweverManyCollidersItHasAndNeverInAReplay) {
+    DrivingScreen screen;
+    SceneObject& panel = *screen.dashboard.customization;
+    AddZone<ZELK_CustomizationStation>({20, 0, 40}, {8, 8, 5});
+    int opened = 0;
+    const auto watch = [&](auto until) {
+        while (!until()) {
+            screen.world.Run(1);
+            opened += panel.Active();
+            panel.SetActive(false);
+        }
+    };
+    const auto driveThrough = [&] {
+        ZELK::Transport(&screen.car, {20, 0.5f, 30}, {});
+        watch([&] {
+            screen.car.Rigid()->SetVelocity(kForward * 4.0f);
+            return screen.car.Host().Position().z > 50;
+        });
+    };
+    driveThrough();
+    EXPECT_EQ(opened, 1);
+
+    ZELK::StartReplay();
+    ZELK_ReplayDirector& replay = *ZELK_ReplayDirector::Current();
+    replay.Seek(0);
+    replay.SetPaused(false);
+    watch([&] { return screen.car.Host().Position().z > 49; });
+    replay.StopReplay();
+    EXPECT_EQ(opened, 1);
+    driveThrough();
+    EXPECT_EQ(opened, 2);
 }
 
 TEST(ReplayHint, PromptsForAWhileAfterAHardCrashOfThePlayer) {

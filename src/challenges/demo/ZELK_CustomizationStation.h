@@ -1,9 +1,9 @@
 #pragma once
 
-#include "vehicle/base/ZELK_GenericComponent.h"
+#include "challenges/demo/ZELK_EntryZone.h"
 
 // On a trigger: opens the customization panel when the player enters.
-class ZELK_CustomizationStation : public ZELK_GenericComponent {
-public:
-    void OnTriggerBegin(engine::Collider& other) override;
+class ZELK_CustomizationStation : public ZELK_EntryZone {
+private:
+    void OnEntry(ZELK_CarController& car) override;
 };

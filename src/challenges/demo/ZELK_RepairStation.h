@@ -1,9 +1,9 @@
 #pragma once
 
-#include "vehicle/base/ZELK_GenericComponent.h"
+#include "challenges/demo/ZELK_EntryZone.h"
 
 // On a trigger: repairs each vehicle that enters.
-class ZELK_RepairStation : public ZELK_GenericComponent {
-public:
-    void OnTriggerBegin(engine::Collider& other) override;
+class ZELK_RepairStation : public ZELK_EntryZone {
+private:
+    void OnEntry(ZELK_CarController& car) override;
 };

@@ -4,6 +4,7 @@
 #include "challenges/demo/ZELK_CustomizationDemo.h"
 #include "challenges/demo/ZELK_CustomizationStation.h"
 #include "challenges/demo/ZELK_CustomizationTrigger.h"
+#include "challenges/demo/ZELK_EntryZone.h"
 #include "challenges/demo/ZELK_GasStation.h"
 #include "challenges/demo/ZELK_RepairStation.h"
 #include "challenges/demo/ZELK_SpeedLimiter.h"
@@ -29,7 +30,6 @@ using namespace engine;
 namespace {
 
 ZELK_CarController* VehicleOf(const Collider& collider) { return collider.Host().FindAbove<ZELK_CarController>(); }
-ZELK_CarController* SolidVehicleOf(const Collider& collider) { return collider.trigger ? nullptr : VehicleOf(collider); }
 
 // On a vehicle that has met a speed limiter. All limiters share it, so that none takes another's damping for the vehicle's own.
 class LimiterHold : public Component {
@@ -70,26 +70,40 @@ void ZELK_GasStation::OnTriggerStay(Collider& other) {
     tank->Refill(refillSpeed);
 }
 
-void ZELK_RepairStation::OnTriggerBegin(Collider& other) {
-    ZELK_CarController* const car = VehicleOf(other);
-    if (ZELK_Damage* const damage = car ? car->Damage() : nullptr) damage->repairNow = true;
+void ZELK_EntryZone::OnPhysicsStep() {
+    if (ZELK::IsReplayActive()) return;
+    std::erase_if(inside, [](Visitor& visitor) { return !std::exchange(visitor.touches, false); });
 }
 
-void ZELK_CustomizationStation::OnTriggerBegin(Collider& other) {
-    ZELK_CarController* const car = VehicleOf(other);
-    if (!car || ZELKSceneManager().activePlayerVehicle != car || !car->Customizer()) return;
+void ZELK_EntryZone::Notice(const Collider& other) {
+    ZELK_CarController* const car = other.trigger || ZELK::IsReplayActive() ? nullptr : VehicleOf(other);
+    if (!car) return;
+    for (Visitor& visitor : inside)
+        if (visitor.car == car) {
+            visitor.touches = true;
+            return;
+        }
+    inside.push_back({car});
+    OnEntry(*car);
+}
+
+void ZELK_RepairStation::OnEntry(ZELK_CarController& car) {
+    if (ZELK_Damage* const damage = car.Damage()) damage->repairNow = true;
+}
+
+void ZELK_CustomizationStation::OnEntry(ZELK_CarController& car) {
+    if (ZELKSceneManager().activePlayerVehicle != &car || !car.Customizer()) return;
     if (const ZELK_UIManager* canvas = ZELK_UIManager::Instance()) widgets::Show(canvas->customization, true);
     else Log::Error("ZELK_UIManager couldn't be found in the scene.");
 }
 
-void ZELK_CustomizationTrigger::OnTriggerBegin(Collider& other) {
-    ZELK_CarController* const car = VehicleOf(other);
-    if (!car || !car->Customizer()) return;
+void ZELK_CustomizationTrigger::OnEntry(ZELK_CarController& car) {
+    if (!car.Customizer() || (trigger && !trigger->Active())) return;
     ZELK_CustomizationDemo* const showroom = ZELK_CustomizationDemo::Instance();
     if (!showroom) return Log::Error("ZELK_CustomizationDemo couldn't be found in the scene.");
-    showroom->EnableCustomization(car);
+    showroom->EnableCustomization(&car);
     widgets::Show(trigger, false);
-    vehicle = car;
+    vehicle = &car;
 }
 
 void ZELK_CustomizationTrigger::OnFrame() {
@@ -127,13 +141,11 @@ void ZELK_SpikeStrip::OnTriggerStay(Collider& other) {
     }
 }
 
-void ZELK_Teleporter::OnTriggerBegin(Collider& other) {
-    ZELK_CarController* const car = SolidVehicleOf(other);
-    if (car && spawnPoint) ZELK::Transport(car, spawnPoint->Position(), spawnPoint->Rotation());
+void ZELK_Teleporter::OnEntry(ZELK_CarController& car) {
+    if (spawnPoint) ZELK::Transport(&car, spawnPoint->Position(), spawnPoint->Rotation());
 }
 
-void ZELK_TransportOnTrigger::OnTriggerBegin(Collider& other) {
-    ZELK_CarController* const car = SolidVehicleOf(other);
-    if (!car || !transportToHere) return;
-    ZELK::Transport(car, transportToHere->Position(), resetRotation ? transportToHere->Rotation() : car->Host().Rotation(), resetVelocity);
+void ZELK_TransportOnTrigger::OnEntry(ZELK_CarController& car) {
+    if (!transportToHere) return;
+    ZELK::Transport(&car, transportToHere->Position(), resetRotation ? transportToHere->Rotation() : car.Host().Rotation(), resetVelocity);
 }
