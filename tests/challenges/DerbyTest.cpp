@@ -2,6 +2,7 @@
 
 #include "camera/ZELK_Camera.h"
 #include "challenges/destruction_derby/DerbyHUD.h"
+#include "engine/audio/Audio.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/RigidBody.h"
@@ -9,6 +10,7 @@
 #include "tests/challenges/Rammer.h"
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
+#include "ui/settings/ZELK_UI_SettingsControls.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ai/ZELK_AI.h"
@@ -153,6 +155,24 @@ TEST_F(Derby, TheSettingsPauseItAndPhotoModeDoesNotKeepThePause) {
     player.user.Tap("escape");
     player.Hold({}, 1);
     EXPECT_EQ(Time::scale, 1);
+}
+
+TEST_F(Derby, OnlyThePlayersSwitchKeepsSoundOff) {
+    auto& sound = player.Find<ZELK_UI_SetAudio>();
+    for (const bool on : {true, false, true}) {
+        player.Hold({}, 1.5f);
+        player.user.Tap("escape");
+        player.Step({});
+        EXPECT_TRUE(Audio::StandsStill());
+        sound.SetAudioEnabled(on);
+        player.user.Press("Replay");
+        EXPECT_TRUE(ZELK::IsReplayActive());
+        player.user.Tap("space");
+        player.user.Tap("escape");
+        player.Hold({}, 0.1f);
+        EXPECT_FALSE(ZELK::IsReplayActive());
+        EXPECT_EQ(Audio::StandsStill(), !on);
+    }
 }
 
 TEST_F(Derby, ABadSetUpOrASecondMatchIsToldAndStaysOff) {

@@ -27,9 +27,13 @@ bool ReplayRewinds() {
 
 }
 
-void ZELK_AudioTimeScale::OnEnable() { ZELK_Events::OnZELKCrashCamEnded.Add(*this, &ZELK_AudioTimeScale::ZELK_Events_OnZELKCrashCamEnded); }
+void ZELK_AudioTimeScale::OnEnable() {
+    ZELK_Events::BeforeSceneTimeOverride.Add(*this, &ZELK_AudioTimeScale::Resume);  // or it would be noted there as the state before
+    ZELK_Events::OnZELKCrashCamEnded.Add(*this, &ZELK_AudioTimeScale::ZELK_Events_OnZELKCrashCamEnded);
+}
 
 void ZELK_AudioTimeScale::OnDisable() {
+    ZELK_Events::BeforeSceneTimeOverride.Remove(*this, &ZELK_AudioTimeScale::Resume);
     ZELK_Events::OnZELKCrashCamEnded.Remove(*this, &ZELK_AudioTimeScale::ZELK_Events_OnZELKCrashCamEnded);
     Release();
 }
@@ -46,7 +50,7 @@ void ZELK_AudioTimeScale::OnFrame() {
 // A pause that somebody else began, as photo mode does, is theirs to end.
 void ZELK_AudioTimeScale::FollowWithPause(float timeScale) {
     if (timeScale > 0) return Resume();
-    if (!pausedAudio && !Audio::paused) pausedAudio = Audio::paused = true;
+    if (!Audio::paused) pausedAudio = Audio::paused = true;
 }
 
 void ZELK_AudioTimeScale::FollowWithMixer(float timeScale) {

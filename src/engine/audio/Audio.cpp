@@ -8,7 +8,7 @@
 namespace engine {
 
 static const AtStart reset{[] {
-    Audio::paused = false;
+    Audio::paused = Audio::off = false;
     Audio::volume = 1;
 }};
 
@@ -20,7 +20,7 @@ void Audio::MixFrame() {
     const float seconds = Time::UnscaledDelta();
     const auto held = AudioOutput::Hold();
     Voices::Write(seconds);
-    Voices::ReadBack(AudioOutput::Advance(seconds, paused));
+    Voices::ReadBack(AudioOutput::Advance(seconds, StandsStill()));
 }
 
 void Audio::SetAsleep(bool asleep) { AudioOutput::SetAsleep(asleep); }

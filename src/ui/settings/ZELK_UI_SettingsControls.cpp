@@ -40,7 +40,7 @@ ZELK_TimeOfDay* RunningClock() {
 
 void ZELK_UI_SetAudio::OnEnable() {
     if (!dropdown) dropdown = Host().Get<Dropdown>();
-    SetAudioEnabled(!Audio::paused);
+    SetAudioEnabled(!Audio::off);
     if (volumeSlider) volumeSlider->SetSilently(Audio::volume);
     Write(volumeLabel, Percent(Audio::volume));
 }
@@ -50,7 +50,7 @@ void ZELK_UI_SetAudio::SetAudio(Dropdown* source) {
 }
 
 void ZELK_UI_SetAudio::SetAudioEnabled(bool on) {
-    Audio::paused = !on;
+    Audio::off = !on;
     ShowChoice(dropdown.get(), on ? 0 : 1);
     if (!audioToggle) return;
     audioToggle->SetSilently(on);
