@@ -123,6 +123,27 @@ TEST(Hub, AnUprightPhoneCanLeaveWhatItOpens) {
     EXPECT_TRUE(Program::Hub().IsAtMenu());
 }
 
+TEST(Hub, NothingIsCutOffOrCoveredOnNarrowScreens) {
+    for (const TestScreen::Size& size :
+         {TestScreen::kUpright, {"tablet", 2048, 1536, 264, {}}, {"upright tablet", 1536, 2048, 264, {}}, {"4:3", 1024, 768, 0, {}}}) {
+        const TestScreen screen(size);
+        Program program(content::kHub, size.dpi > 0 ? Means::Touch : Means::Mouse);
+        for (const char* card : {"Drag Race", "Winch", "Showroom", "Feature Lab", "Free Drive"}) {
+            program.Play(card);
+            program.world.RunSeconds(card == std::string_view("Feature Lab") ? 3 : 0.2f);  // until its message has gone
+            EXPECT_EQ(LayoutFaults(), "") << size.name << ", " << card;
+            if (card != std::string_view("Free Drive")) Program::Hub().ReturnToMenu();
+            program.world.Run(10);
+        }
+        program.world.RunSeconds(1);
+        program.user.Press("Instant Replay");
+        EXPECT_TRUE(TestUser::Find("Resume")) << size.name;
+        EXPECT_EQ(LayoutFaults(), "") << size.name;
+        program.user.Press("Exit");
+        EXPECT_FALSE(TestUser::Find("Exit")) << size.name;
+    }
+}
+
 TEST(Hub, TheFirstSceneOfARunHasAWayHomeWhereTimeAndSoundRunAgain) {
     Program program(content::kCrashYard);
     EXPECT_TRUE(TestPlayer::Reads("CRASH YARD"));

@@ -10,6 +10,9 @@ namespace content {
 
 float InstrumentsWidth();  // units; they stand in the lower right corner, on a phone in the upper right one
 
+// On an upright phone: units from the top, below instruments and a challenge's plate, and from the bottom, above the pedals.
+inline constexpr float kBelowAll = 412, kAbovePedals = 350;
+
 void AddInstruments(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
 void AddHudButtons(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
 void AddDriverPicture(engine::SceneObject& canvas);

@@ -7,6 +7,7 @@
 #include "content/panels/TouchControls.h"
 #include "engine/core/Screen.h"
 #include "engine/ui/FadeGroup.h"
+#include "engine/ui/Grid.h"
 #include "featurelab/ZELK_UI_FeatureSettings.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "ui/ZELK_UI_PageFader.h"
@@ -26,6 +27,8 @@ using Action = ZELK_UI_DashboardButton::ButtonType;
 
 namespace {
 
+constexpr float kAboveWinch = kAbovePedals + 192;  // units, on an upright phone
+
 SceneObject& AddAction(SceneObject& parent, std::string name, Sign sign, Action action, Keys keys = {}) {
     SceneObject& button = AddButton(parent, "", {.look = Look::Glass, .sign = sign, .keys = keys, .name = std::move(name)}).Host();
     button.Add<ZELK_UI_DashboardButton>().buttonType = action;
@@ -35,6 +38,7 @@ SceneObject& AddAction(SceneObject& parent, std::string name, Sign sign, Action 
 SceneObject& AddSelector(SceneObject& hud) {
     constexpr std::string_view kGears[] = {"D", "N", "R", "P"};
     SceneObject& plate = Pin(Plate(hud, "Selector"), kBottom, {4 * kControl, kControl}).Host();
+    PinUpright(plate, kLowerRight, {kMargin, kAboveWinch});
     plate.Get<Image>()->catchesPointer = true;
     SceneObject& track = Inset(Group(plate, "Track"), {kControl / 2, 0, kControl / 2, 0}).Host();
     auto& slider = plate.Add<Slider>();
@@ -50,6 +54,7 @@ SceneObject& AddSelector(SceneObject& hud) {
 
 SceneObject& AddBadge(SceneObject& parent, std::string_view words, Sign sign, Color color) {
     SceneObject& badge = Pin(Plate(parent, std::string(words)), kBottom, {190, 40}, {0, kMargin + kControl + kGap}).Host();
+    PinUpright(badge, kBottom, {0, kAboveWinch + kControl + kGap});
     Pin(Icon(badge, sign, 18, color).Host(), kLeft, Vector2{18}, {16, 0});
     Inset(Label(badge, words, kCaption.In(kInk).Centred()).Host(), {34, 0, 0, 0});
     badge.SetActive(false);
@@ -96,8 +101,13 @@ void content::AddHudButtons(ZELK_UI_ModernDashboard& dashboard, SceneObject& hud
     const bool phone = Screen::mobile;
     const float size = ThumbSize(), apart = phone ? 16 : kGap, length = 4 * size + 3 * apart;
     SceneObject& buttons = Cells(hud, "Buttons", phone ? 1 : 4, Vector2{size}, apart);
-    if (phone) Pin(buttons, kUpperRight, {size, length}, {InstrumentsWidth() + 2 * kGap, kGap});
-    else Pin(buttons, kUpperRight, {length, size});
+    Pin(buttons, kUpperRight, {length, size});
+    if (phone)
+        OnTurn(buttons, [=](SceneObject& object, bool upright) {
+            object.Get<Grid>()->columns = upright ? 4 : 1;
+            if (upright) Pin(object, kUpperRight, {length, size}, {kGap, kBelowAll});
+            else Pin(object, kUpperRight, {size, length}, {InstrumentsWidth() + 2 * kGap, kGap});
+        });
     AddAction(buttons, "Headlights", Sign::Headlight, Action::Headlights);
     AddAction(buttons, "Camera", Sign::Film, Action::ChangeCamera);
     // The key's event belongs to the recorder of a vehicle that has one.
@@ -125,6 +135,7 @@ void content::AddDriverPicture(SceneObject& canvas) {
     constexpr float kBanner = 108;  // units that the one of a challenge takes there
     if (Screen::mobile) Pin(panel, kUpperLeft, Vector2{224, 126} + 2 * kFrame, {kMargin + CornerWidth() + kGap, BelowHome() + kBanner});
     else Pin(panel, kUpperRight, Vector2{384, 216} + 2 * kFrame, {kMargin, 2 * kMargin + kControl});
+    PinUpright(panel, kUpperRight, {kGap, kBelowAll + 2 * (ThumbSize() + kGap) + kBanner});
     picture.panelRoot = &panel;
     picture.previewImage = &Picture(panel, "Picture", nullptr);
     Inset(picture.previewImage->Host(), {kFrame, kFrame, kFrame, kFrame});
@@ -137,6 +148,7 @@ void content::AddDamageDisplay(SceneObject& canvas) {
     display.canvasGroup = &area.Add<FadeGroup>();
     const float beside = Screen::mobile ? 430 : kMargin + InstrumentsWidth() + kGap;  // of the pedals, or of the instruments
     SceneObject& plate = Pin(Plate(area, "Plate"), kLowerRight, {140, 222}, {beside, kMargin}).Host();
+    PinUpright(plate, kLowerLeft, {kMargin, kAboveWinch});
 
     SceneObject& car = Pin(Picture(plate, "Car", art.outline, kMuted).Host(), kTop, Vector2{156}, {0, 8}).Host();
     display.normalColor = {1, 1, 1, 0.1f};
@@ -162,7 +174,8 @@ class OutOfTheWay : public ZELK_UIComponent {
 public:
     void OnLateFrame() override {
         const ZELK_UIManager* const canvas = ZELK_UIManager::Instance();
-        Host().Get<Element>()->position.y = canvas && canvas->IsMenuOpen() ? -kGap : -kBelowTop;
+        const float belowTop = Upright() ? kBelowAll + 4 * (ThumbSize() + kGap) : kBelowTop;
+        Host().Get<Element>()->position.y = canvas && canvas->IsMenuOpen() ? -kGap : -belowTop;
     }
 
     static constexpr float kBelowTop = 200;

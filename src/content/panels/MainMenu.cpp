@@ -66,6 +66,7 @@ private:
     void Arrange(const Arrangement& arrangement) {
         if (std::exchange(arranged, &arrangement) == &arrangement) return;
         canvas->reference = arrangement.room;
+        canvas->leastWidth = {};
         board->sizeDelta = arrangement.board;
         Pin(preview->Host(), arrangement.preview, kPreview, {});
         cards->Host().FindBelow<Grid>()->columns = hub->cardsPerRow = arrangement.columns;

@@ -1,5 +1,8 @@
 #include "content/panels/PanelKit.h"
 
+#include <optional>
+#include <utility>
+
 #include "engine/core/Screen.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ClipBox.h"
@@ -19,12 +22,40 @@ namespace content::kit {
 namespace {
 
 constexpr Vector2 kDesktop{1920, 1080}, kPhone{1440, 810};  // units that a screen of 16:9 counts
+constexpr float kLeastDesktop = 1740;                       // units, for the replay's bar
+constexpr Vector2 kLeastPhone{1430, 720};                   // for what stands along the upper edge
 
 // The canvas of a template is made before its screen is known.
 class DeviceUnits : public Component {
 public:
-    void OnCreate() override { Host().Get<Canvas>()->reference = Screen::mobile ? kPhone : kDesktop; }
+    void OnCreate() override {
+        Canvas& canvas = *Host().Get<Canvas>();
+        canvas.reference = Screen::mobile ? kPhone : kDesktop;
+        canvas.leastWidth = Screen::mobile ? kLeastPhone : Vector2{kLeastDesktop};
+    }
 };
+
+class Turner : public Component {
+public:
+    std::function<void(SceneObject&, bool)> arrange;
+
+    void OnEnable() override { Arrange(); }
+    void OnFrame() override { Arrange(); }
+    void Arrange() {
+        if (arrange && std::exchange(arrangedFor, Upright()) != Upright()) arrange(Host(), Upright());
+    }
+
+private:
+    std::optional<bool> arrangedFor;
+};
+
+// Of the pivot. The standard margin leaves a middle alone.
+Vector2 PositionAt(Vector2 place, Vector2 margin) {
+    Vector2 position;
+    for (const int axis : {0, 1})
+        position[axis] = place[axis] == 1 ? -margin[axis] : place[axis] != 0 && margin == Vector2{kMargin} ? 0 : margin[axis];
+    return position;
+}
 
 class Legible : public Component {
 public:
@@ -53,6 +84,7 @@ void StackUp(SceneObject& object, float spacing, float padding) {
 
 }
 
+bool Upright() { return Screen::mobile && Screen::height > Screen::width; }
 float ThumbSize() { return Screen::mobile ? 84 : kControl; }
 
 SceneObject& AddCanvas(SceneObject& parent, std::string name, int order) {
@@ -85,6 +117,9 @@ SceneObject& Card(SceneObject& parent, std::string name, Vector2 place, float wi
     SceneObject& card = Plate(parent, std::move(name), kGlass, 1.5f * kRadius);
     StackUp(card, kGap, kPadding);
     Pin(card, place, {width, 0}, margin);
+    constexpr float kRoomUpright = kLeastPhone.y - 2 * kMargin;
+    if (width > kRoomUpright)
+        OnTurn(card, [width](SceneObject& turned, bool upright) { Element::On(turned).sizeDelta.x = upright ? kRoomUpright : width; });
     return card;
 }
 
@@ -158,11 +193,24 @@ Element& Pin(SceneObject& object, Vector2 place, Vector2 size, Vector2 margin) {
     Element& element = Element::On(object);
     element.anchorMin = element.anchorMax = element.pivot = place;
     element.sizeDelta = size;
-    const bool standard = margin == Vector2{kMargin};  // which leaves a middle alone
-    for (const int axis : {0, 1})
-        element.position[axis] = place[axis] == 1 ? -margin[axis] : place[axis] != 0 && standard ? 0 : margin[axis];
+    element.position = PositionAt(place, margin);
     if (size.y == 0) HintsOf(object).fitHeight = true;
     return element;
+}
+
+void PinUpright(SceneObject& object, Vector2 place, Vector2 margin) {
+    const Element& lying = Element::On(object);
+    OnTurn(object, [from = lying.pivot, position = lying.position, place, margin](SceneObject& turned, bool upright) {
+        Element& element = Element::On(turned);
+        element.anchorMin = element.anchorMax = element.pivot = upright ? place : from;
+        element.position = upright ? PositionAt(place, margin) : position;
+    });
+}
+
+void OnTurn(SceneObject& object, std::function<void(SceneObject&, bool upright)> arrange) {
+    auto& turner = object.Add<Turner>();
+    turner.arrange = std::move(arrange);
+    turner.Arrange();
 }
 
 Element& Inset(SceneObject& object, Edges edges) {

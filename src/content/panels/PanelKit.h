@@ -10,6 +10,7 @@
 // Controls below a Menu (see Dialog) can be selected by keys and gamepad; all others never take the selection.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,6 +40,7 @@ inline constexpr Color kTrack{1, 1, 1, 0.14f};                 // empty bars, ru
 inline constexpr Color kDim{0, 0, 0, 0.5f};                    // behind a dialog
 
 inline constexpr float kControl = 64, kGap = 12, kPadding = 20, kMargin = 24, kRadius = 10;
+bool Upright();     // a phone that is held so
 float ThumbSize();  // of what is pressed while driving, when a thumb cannot aim: 7 mm on a phone
 
 // Places in a parent
@@ -89,7 +91,9 @@ SceneObject& ScrollList(SceneObject& parent, std::string name, float height = 0)
 
 // Outside of columns and rows. The margin counts inwards from the place; from a middle, to the right and up. Height 0: as its content.
 engine::Element& Pin(SceneObject& object, Vector2 place, Vector2 size, Vector2 margin = Vector2{kMargin});
-engine::Element& Inset(SceneObject& object, engine::Edges edges);  // fills its parent but for these
+engine::Element& Inset(SceneObject& object, engine::Edges edges);     // fills its parent but for these
+void PinUpright(SceneObject& object, Vector2 place, Vector2 margin);  // where the same object stands on an upright phone
+void OnTurn(SceneObject& object, std::function<void(SceneObject&, bool upright)> arrange);  // now, and when it was turned
 // Inside of them
 void Fix(SceneObject& object, Vector2 size);       // -1 leaves a length alone
 void Grow(SceneObject& object, float weight = 1);  // in a row: takes a share of the width that the others leave

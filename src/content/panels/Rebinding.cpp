@@ -3,6 +3,7 @@
 #include "content/panels/PanelKit.h"
 #include "engine/core/Screen.h"
 #include "engine/input/InputActions.h"
+#include "engine/ui/LayoutHints.h"
 #include "input/ZELK_InputActions.h"
 #include "input/rebinding/ZELK_GamepadIcons.h"
 #include "input/rebinding/ZELK_UI_RebindInput.h"
@@ -16,6 +17,7 @@ using namespace content::kit;
 namespace {
 
 constexpr float kBindingWidth = 250, kIconSize = 38;
+constexpr float kLeastName = 200, kLeastBinding = 150;  // on an upright phone
 
 // The first one on a device. That of an axis is its head, which asks for both ends.
 const InputBinding* FirstBinding(const InputAction& action, std::string_view device) {
@@ -38,15 +40,23 @@ struct RebindList {
         const InputBinding *key = FirstBinding(action, "<Keyboard>"), *pad = FirstBinding(action, "<Gamepad>");
         if (!key && !pad) return;
         SceneObject& row = Row(rows, action.Name());
-        Grow(Label(row, action.title).Host());
+        SceneObject& name = Label(row, action.title).Host();
+        Grow(name);
+        name.Get<LayoutHints>()->min.x = kLeastName;
         AddCell(row, "Key", action, key);
         AddCell(row, "Pad", action, pad);
     }
 
+    static void FixWidth(SceneObject& cell) {
+        Fix(cell, {kBindingWidth, -1});
+        cell.Get<LayoutHints>()->min.x = kLeastBinding;
+    }
+
     void AddCell(SceneObject& row, std::string name, const InputAction& action, const InputBinding* binding) const {
-        if (!binding) return Fix(Group(row, "None"), {kBindingWidth, -1});
+        if (!binding) return FixWidth(Group(row, "None"));
         Button& button = AddButton(row, "?", {.name = std::move(name)});
-        Fix(button.Host(), {kBindingWidth, Screen::mobile ? kControl : 48});
+        Fix(button.Host(), {-1, Screen::mobile ? kControl : 48});
+        FixWidth(button.Host());
         auto& rebind = button.Host().Add<ZELK_UI_RebindInput>();
         rebind.action = action.Map().Name() + "/" + action.Name();
         rebind.bindingId = binding->id;

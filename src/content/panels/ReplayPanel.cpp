@@ -55,7 +55,7 @@ Advice WhatToDo() {
     if (!director->CanResume()) return {.keys = "Hold ← to rewind", .gamepad = "Hold LT to rewind", .touch = "Drag the timeline back"};
     return {.keys = "Hold ← to rewind  ·  Resume drives on from the moment shown",
             .gamepad = "Hold LT to rewind  ·  Resume drives on from the moment shown",
-            .touch = "Drag the timeline back  ·  Resume drives on from the moment shown"};
+            .touch = "Drag the timeline back  ·  Resume drives on from there"};
 }
 
 // The panel reads the keys of these buttons itself: they only show them.
@@ -70,9 +70,18 @@ void KeepWidth(const Button& button, float width) { Fix(button.Host(), {width, k
 
 void AddGap(SceneObject& row) { Grow(Group(row, "Gap")); }
 
+// On an upright phone a part of a row stands in a line of its own.
+void FoldUpright(SceneObject& part, SceneObject& line) {
+    OnTurn(part, [row = Ref(part.Parent()), place = part.SiblingIndex(), line = Ref(&line)](SceneObject& turned, bool upright) {
+        turned.SetParent(upright ? line.get() : row.get(), Keep::LocalPose);
+        if (!upright) turned.SetSiblingIndex(place);
+        line->SetActive(upright);
+    });
+}
+
 // From one side of its parent to the other
-Element& Span(SceneObject& object, Vector2 edge, float height, float margin) {
-    Element& element = Pin(object, edge, {-2 * margin, height}, {0, margin});
+Element& Span(SceneObject& object, Vector2 edge, float height, float margin, float fromEdge) {
+    Element& element = Pin(object, edge, {-2 * margin, height}, {0, fromEdge});
     element.anchorMin.x = 0;
     element.anchorMax.x = 1;
     return element;
@@ -85,12 +94,18 @@ public:
 
     SceneObject& Build(SceneObject& parent) {
         SceneObject& root = SafeArea(parent, phone ? "Phone" : "Desktop");
-        SceneObject& top = Span(Row(root, "Top"), kTop, kControl, margin).Host();
+        SceneObject& top = Span(Row(root, "Top"), kTop, kControl, margin, margin).Host();
         AddTag(top);
         AddGap(top);
-        if (phone) AddFocus(top, Look::Glass);
+        SceneObject* const focus = phone ? &Row(top, "Focus") : nullptr;
+        if (focus) AddFocus(*focus, Look::Glass);
         AddWaysOut(top);
         AddAdviceLine(root, &WhatToDo);
+        if (focus) {
+            const float below = margin + kControl + kGap;
+            FoldUpright(*focus, Span(Row(root, "Second Line"), kTop, kControl, margin, below).Host());
+            PinUpright(*root.FindChild("Advice"), kTop, {0, below + kControl + kGap});
+        }
         if (phone) AddPhoneBar(root);
         else AddDesktopBar(root);
         return root;
@@ -98,7 +113,8 @@ public:
 
 private:
     SceneObject& AddBar(SceneObject& root, float height, Edges padding) {
-        SceneObject& bar = Span(Plate(root, "Bar", kGlass, 1.5f * kRadius), kBottom, height + padding.top + padding.bottom, margin).Host();
+        SceneObject& bar =
+            Span(Plate(root, "Bar", kGlass, 1.5f * kRadius), kBottom, height + padding.top + padding.bottom, margin, margin).Host();
         bar.Get<Image>()->catchesPointer = true;  // a press beside a button does not turn the camera
         return Inset(Column(bar, "Lines", 0), padding).Host();
     }
@@ -116,17 +132,26 @@ private:
 
     void AddPhoneBar(SceneObject& root) {
         constexpr float kPopupButton = 190;
-        SceneObject& row = Row(AddBar(root, kControl, {kGap, kGap, kGap, kGap}), "Buttons");
+        SceneObject& lines = AddBar(root, kControl, {kGap, kGap, kGap, kGap});
+        SceneObject &above = Row(lines, "Time"), &row = Row(lines, "Buttons");
         AddTransport(row);
-        AddTimeline(row);
+        SceneObject& time = Row(row, "Time");
+        Grow(time);
+        AddTimeline(time);
+        FoldUpright(time, above);
+        OnTurn(*lines.Parent(), [height = Element::On(*lines.Parent()).sizeDelta.y](SceneObject& bar, bool upright) {
+            Element::On(bar).sizeDelta.y = height + (upright ? kControl : 0);
+        });
         controls.shotPopupButton = &AddButton(row, "CINEMATIC", {.sign = Sign::Film, .keys = {.pad = "dpad/up"}, .name = "Shots"});
         controls.shotPopupButton->clicked.Wire(panel, &Panel::ToggleShotPopup);
         controls.shotPopupLabel = WordsOf(*controls.shotPopupButton);
         controls.shotPopupLabel->style.autoSize = true;
         controls.shotPopupLabel->style.maxSize = kStrong.size;
         KeepWidth(*controls.shotPopupButton, kPopupButton);
+        controls.shotPopupButton->Host().Get<LayoutHints>()->flexible.x = 0.001f;  // only for what the timeline leaves when it has gone
 
         SceneObject& popup = Card(root, "Shot Popup", kLowerRight, kPopupButton + 2 * kGap, {margin, margin + kControl + 2.5f * kGap});
+        PinUpright(popup, kLowerRight, {margin, margin + 2 * kControl + 2.5f * kGap});
         popup.Get<Stack>()->padding = {kGap, kGap, kGap, kGap};
         popup.Get<Stack>()->spacing = kGap / 3;
         popup.Get<Image>()->catchesPointer = true;

@@ -32,6 +32,7 @@ public:
         for (const Ref<SceneObject>& block : details) block->SetActive(false);
         Fix(*graph, {-1, kLowGraph});
         Pin(Host(), kUpperLeft, {kWidth, 0}, {kMargin, content::BelowHome()});
+        PinUpright(Host(), kTop, {0, content::kBelowAll + ThumbSize() + kGap});
     }
 
     void OnLateFrame() override {

@@ -1,5 +1,6 @@
 #include "content/panels/TouchControls.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -56,8 +57,12 @@ public:
     Ref<SceneObject> below;
 
     void OnLateFrame() override {
+        constexpr float kHandbrake = 380;  // units from the right, where its button begins
+        Element& panel = *Host().Get<Element>();
         const bool raised = below && below->Active();
-        Host().Get<Element>()->position = Corner() + Vector2{0, raised ? ThumbSize() + kGap : 0};
+        panel.position = Corner() + Vector2{0, raised ? ThumbSize() + kGap : 0};
+        const float free = Host().Parent()->Get<Element>()->Size().x - kHandbrake;
+        if (Upright() && panel.position.x + panel.sizeDelta.x > free) panel.position.y = std::max(panel.position.y, content::kAbovePedals);
     }
 
 private:
@@ -89,6 +94,19 @@ private:
     std::optional<Input::Means> seen;
 };
 
+// On a narrow screen all pedals are smaller, so that none lies on another.
+class FitsPedals : public Component {
+public:
+    void OnEnable() override { OnFrame(); }
+    void OnFrame() override {
+        constexpr float kWidth = 800;  // units that they need
+        const Vector2 room = Host().Parent()->Get<Element>()->Size();
+        const float scale = std::min(room.x / kWidth, 1.0f);
+        Host().SetLocalScale(Vector3{scale});
+        Host().Get<Element>()->sizeDelta = room * (1 / scale - 1);
+    }
+};
+
 void AddEditor(SceneObject& canvas, SceneObject& controls) {
     using Editor = ZELK_UI_MobileLayoutManager;
     auto& editor = canvas.Add<Editor>();
@@ -96,6 +114,7 @@ void AddEditor(SceneObject& canvas, SceneObject& controls) {
     editor.editorOverlay = &SafeArea(canvas, "Editor");
 
     SceneObject& card = Card(*editor.editorOverlay, "Card", kTop, 620);
+    PinUpright(card, kTop, {0, content::kBelowAll + ThumbSize() + kGap});
     Label(card, "Drag the controls to where your thumbs are", kBody.Centred());
     SceneObject& buttons = Row(card, "Buttons");
     AddButton(buttons, "Done", {.look = Look::Primary}).clicked.Wire(editor, &Editor::ExitEditMode);
@@ -126,7 +145,9 @@ void content::AddViewDrag(SceneObject& scene) { AddDragSurface(scene, kViewDragO
 void content::PlaceBesideSteering(SceneObject& panel, SceneObject* below) { panel.Add<BesideSteering>().below = below; }
 
 void content::AddTouchControls(SceneObject& canvas) {
-    SceneObject& controls = SafeArea(canvas, "Controls");
+    SceneObject& pedals = Group(canvas, "Pedals");
+    pedals.Add<FitsPedals>();
+    SceneObject& controls = SafeArea(pedals, "Controls");
     if (!Screen::mobile) Inset(controls, {.right = kMargin + InstrumentsWidth()});  // which stand in the pedals' corner there
 
     // Their places are remembered by these names.

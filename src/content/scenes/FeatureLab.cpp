@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "content/panels/DrivingCanvas.h"
+#include "content/panels/DrivingPanels.h"
 #include "content/panels/MainMenu.h"
 #include "content/panels/SettingsSheet.h"
 #include "content/scenery/Course.h"
@@ -55,9 +56,10 @@ public:
 
         Pin(button, kUpperLeft, {150, ThumbSize()}, {kMargin, BelowHome()});
         bar.SetLocalScale(Vector3{scale});
-        if (!Screen::mobile) return void(Pin(bar, kTop, {560, 48}, {0, 20}));
+        if (!Screen::mobile) return void(Pin(bar, kTop, {560, 48}, {60, 20}));  // between the docked lab and the buttons
         KeepLegible(button);
         Pin(bar, kUpperLeft, {360, 68}, {kMargin + CornerWidth() + kGap, kMargin});
+        PinUpright(bar, kUpperLeft, {kMargin, kBelowAll + ThumbSize() + kGap});
         button.Get<Button>()->clicked.Wire(*features, &ZELK_UI_FeatureSettings::OpenFeatureLab);  // in the middle, and larger
     }
 

@@ -4,6 +4,7 @@
 
 #include "camera/ZELK_Camera.h"
 #include "content/panels/DrivingCanvas.h"
+#include "content/panels/DrivingPanels.h"
 #include "content/panels/MainMenu.h"
 #include "content/scenes/Hub.h"
 #include "content/scenes/SceneKit.h"
@@ -70,6 +71,7 @@ ZELK_UI_ModernDashboard& AddServicesAndCanvas(SceneObject& scene, float hour) {
 SceneObject& AddActions(SceneObject& screen) {
     SceneObject& row = Row(screen, "Actions");
     Pin(row, kUpperLeft, {0, ThumbSize()}, {kMargin + content::CornerWidth() + kGap, kMargin});
+    PinUpright(row, kUpperLeft, {kMargin, content::kBelowAll + ThumbSize() + kGap});
     return row;
 }
 
@@ -79,6 +81,7 @@ Banner& AddBanner(SceneObject& screen) {
     SceneObject& plate = Plate(screen, "Result", kSheet, 1.5f * kRadius);
     if (Screen::mobile) Pin(plate, kUpperLeft, kSize, {kMargin + content::CornerWidth() + kGap, content::BelowHome()});
     else Pin(plate, kTop, kSize, {0, content::BelowHome()});
+    PinUpright(plate, kUpperLeft, {kMargin, content::kBelowAll + 2 * (ThumbSize() + kGap)});
     auto& banner = plate.Add<Banner>();
     banner.group = &plate.Add<FadeGroup>();
 
