@@ -390,12 +390,14 @@ void content::AddWorkshop(Dashboard& dashboard) {
 
     SceneObject& plate = Plate(root, "Sheet", kSheet, 1.5f * kRadius);
     plate.Get<Image>()->catchesPointer = true;  // beside it, pointers turn the view
-    Element& place = Pin(plate, kit::kRight, {kWidth, kHeight});
-    if (Screen::mobile) {
-        place.anchorMin.y = 0;
-        place.anchorMax.y = 1;
-        place.sizeDelta.y = -kMargin;
-    }
+    Pin(plate, kit::kRight, {kWidth, kHeight});
+    if (Screen::mobile)
+        OnTurn(plate, [](SceneObject& sheet, bool upright) {
+            if (upright) return void(Pin(sheet, kBottom, {kWidth, kHeight}));
+            Element& place = Pin(sheet, kit::kRight, {kWidth, -kMargin});
+            place.anchorMin.y = 0;
+            place.anchorMax.y = 1;
+        });
 
     SceneObject& column = Column(plate, "Column", kTight, kPadding);
     SceneObject &header = Row(column, "Header"), &tabs = Tiles(column, "Tabs", 4, kInside);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "camera/ZELK_ShowroomCamera.h"
+#include "content/panels/PanelKit.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Time.h"
 #include "engine/math/Rotation.h"
@@ -48,22 +49,26 @@ void WorkshopView::Turn() {
     rig->ApplyActivityOpeningOrbit(rig->cameraTarget.playerVehicle.get(), now);
 }
 
-float WorkshopView::FreeWidth() const {
+Vector2 WorkshopView::Covered() const {
     const Element& plate = *panel->Get<Element>();
-    return plate.ToScreen({plate.Area().x, 0}).x / static_cast<float>(std::max(Screen::height, 1));
+    const Rectangle area = plate.Area();
+    const Vector2 corner = plate.ToScreen({area.x, area.y + area.height}), screen(Screen::width, std::max(Screen::height, 1));
+    return (kit::Upright() ? Vector2(0, corner.y) : Vector2(screen.x - corner.x, 0)) / screen.y;
 }
 
 // Holds a vehicle from the side, also on a screen of 4:3.
 float WorkshopView::FittingAngle() const {
     constexpr float kUsual = 49, kNeeded = 1.1f;  // degrees, and the free width that they need
-    const float narrower = std::max(kNeeded / std::max(FreeWidth(), 0.1f), 1.0f);
+    const float free = static_cast<float>(Screen::width) / static_cast<float>(std::max(Screen::height, 1)) - Covered().x;
+    const float narrower = std::max(kNeeded / std::max(free, 0.1f), 1.0f);
     return 2 * glm::degrees(std::atan(std::tan(glm::radians(kUsual) / 2) * narrower));
 }
 
 void WorkshopView::LookPastPanel(const Camera& camera) const {
-    const float covered = static_cast<float>(Screen::width) / static_cast<float>(std::max(Screen::height, 1)) - FreeWidth();
-    const float tangent = std::tan(glm::radians(camera.fieldOfView) / 2) * covered;
-    camera.Host().SetRotation(TurnAbout(kUp, glm::degrees(std::atan(tangent))) * camera.Host().Parent()->Rotation());
+    const Vector2 tangent = std::tan(glm::radians(camera.fieldOfView) / 2) * Covered();
+    const Quaternion aside = TurnAbout(kUp, glm::degrees(std::atan(tangent.x))),
+                     down = TurnAbout(kRight, glm::degrees(std::atan(tangent.y)));
+    camera.Host().SetRotation(aside * camera.Host().Parent()->Rotation() * down);
 }
 
 void WorkshopView::OnDisable() {

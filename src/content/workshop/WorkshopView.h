@@ -11,7 +11,7 @@ class WorkshopView : public ZELK_UIComponent {
 public:
     static constexpr int kExecutionOrder = ZELK_Camera::kExecutionOrder + 1;
 
-    engine::Ref<engine::SceneObject> panel;  // stands at the right edge
+    engine::Ref<engine::SceneObject> panel;  // stands at the right edge, on an upright phone at the lower one
 
     void TurnTo(engine::Vector2 angles);  // degrees: heading against the vehicle's, and pitch
 
@@ -22,8 +22,8 @@ public:
 private:
     void TakeOver(ZELK_Camera& playerCamera);
     void Turn();
-    float FreeWidth() const;     // of the screen beside the panel, in heights of the screen
-    float FittingAngle() const;  // degrees
+    engine::Vector2 Covered() const;  // width or height that the panel takes from the screen, in heights of that
+    float FittingAngle() const;       // degrees
     void LookPastPanel(const engine::Camera& camera) const;
 
     engine::Ref<ZELK_Camera> rig;
