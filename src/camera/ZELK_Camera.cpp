@@ -243,6 +243,7 @@ void ZELK_Camera::ResetCamera() {
         cameraMode = CameraMode::TPS;
         cameraSwitchCount = 0;
     }
+    HandOverToTruckView();
     if (ZELK_FixedCamera* roadside = engine::World::Find<ZELK_FixedCamera>(engine::Inactive::Include)) roadside->canTrackNow = false;
 
     TPSTiltAngle = 0;

@@ -75,7 +75,7 @@ void ZELK_Camera::FollowTeleport() {
 bool ZELK_Camera::InFreeFall() const { return TPSFreeFall && Time::Now() >= 1 && !cameraTarget.playerVehicle->IsGrounded(); }
 
 void ZELK_Camera::HandOverToTruckView() {
-    const ZELK_TrailerController* const trailer = cameraTarget.playerVehicle->ConnectedTrailer();
+    const ZELK_TrailerController* const trailer = cameraTarget.playerVehicle ? cameraTarget.playerVehicle->ConnectedTrailer() : nullptr;
     if (cameraMode == CameraMode::TPS && trailer && trailer->Host().ActiveInTree()) cameraMode = CameraMode::TRUCKTRAILER;
 }
 

@@ -239,6 +239,12 @@ TEST_F(ChaseView, ShowsTheTrailerToo) {
     EXPECT_GT(rear.y, 0);
     EXPECT_LT(rear.x, 1500);
 
+    const float height = rig.SettledTPSHeight();
+    rig.cameraMode = CameraMode::TPS;  // as replays do
+    rig.SetTarget(&car);
+    world.Run(2);
+    EXPECT_EQ(rig.SettledTPSHeight(), height);
+
     trailer.manualSetCameraDistanceAndHeight = true;
     rig.SetTarget(&car);
     world.RunSeconds(3);
