@@ -108,7 +108,7 @@ void ZELK_Camera::ChaseAlong(Vector3 direction, Vector3 point) {
     const Quaternion vehicle = GetPlayerRotation();
 
     const Vector3 aim = ToEuler(engine::Facing(direction)), present = ToEuler(TPSLastRotation);
-    const float slope = flying ? 0 : aim.x;  // of the road; a tumbling vehicle would show sky and ground
+    const float slope = flying && forcedFrozenThisFrame ? 0 : aim.x;  // of the road; a tumbling vehicle would show sky and ground
     const Quaternion wanted = FromEuler({TPSLockX ? slope : present.x, TPSLockY ? aim.y : present.y, TPSLockZ ? ToEuler(vehicle).z : 0});
     const float rate = flying && !forcedFrozenThisFrame ? 0 : TPSRotationDamping * 5;
     const Quaternion rotation = LookedAround(engine::Mix(TPSLastRotation, wanted, snap ? 1 : rate * dt));

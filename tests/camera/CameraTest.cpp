@@ -187,6 +187,11 @@ TEST_F(ChaseView, TurnsAtOnceWhenThePlayerLooksBack) {
         world.Run(1);
         EXPECT_GT(Eye().Forward().z, 0.9f);
     }
+    rig.tPSMode = ZELK_Camera::TPSMode::TPS2;
+    ZELK_InputManager::LookBackCamera(true);
+    manager.Transport(Vector3(0, 40, 0), FromEuler({40, 0, 0}));  // off a ramp: no other view than a moment before
+    world.Run(2);
+    EXPECT_LT(AngleBetween(Eye().Forward(), -car.Host().Forward()), 15);
 }
 
 TEST_F(ChaseView, ReturnsFromLookingAroundOnceTheCarDrives) {
