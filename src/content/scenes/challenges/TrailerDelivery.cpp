@@ -57,7 +57,7 @@ void MarkWay(Course& course) {
     course.At(kBay, kRight).Bay({kBaySize.x, kBaySize.z});
     for (float z = 4.5f; z < 34; z += 2) course.Line({0, z}, {0, z + 1.2f}, 0.2f, Course::kYellow);
     course.At({25, 0, kBay.z + 7}, kRight).Board("Now reverse", Course::kYellow);  // clear of the rig
-    course.At({-4.5f, 0, kBay.z + 5}).Board("< Bay", Course::kGreen);
+    course.At({3.5f, 0, kBay.z + 7}).Board("< Bay", Course::kGreen);               // not between the bay and the cameras of a replay
     for (const float side : {-1.0f, 1.0f}) course.Cone(kBay + Vector3(kBaySize.z / 2, 0, side * (kBaySize.x / 2 + 0.6f)));
 }
 
