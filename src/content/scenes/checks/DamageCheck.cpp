@@ -1,9 +1,12 @@
 #include "content/scenes/checks/DamageCheck.h"
 
+#include <utility>
+
 #include "challenges/demo/ZELK_Teleporter.h"
 #include "content/scenes/SceneKit.h"
 #include "content/scenes/Stations.h"
 #include "content/scenes/checks/SelfCheck.h"
+#include "engine/core/Allocations.h"
 #include "engine/physics/BoxCollider.h"
 #include "selfcheck/damage/ZELK_CrashLane.h"
 #include "selfcheck/damage/ZELK_DamageProbe.h"
@@ -44,9 +47,7 @@ void content::AddProbeGround(SceneObject& scene, Vehicle player) {
 }
 
 void content::AddDamageCheck() {
-    AddSelfCheck({.name = "CheckDamage",
-                  .build = &BuildScene,
-                  .run = &RunProbe,
-                  .checks = 103,
-                  .maySkip = {"budget-recompute-allocation-free"}});  // in a game, nobody counts allocations
+    SelfCheck check{.name = "CheckDamage", .build = &BuildScene, .run = &RunProbe, .checks = 103};
+    if (!Allocations::Counted()) check.maySkip = {"budget-recompute-allocation-free"};
+    AddSelfCheck(std::move(check));
 }

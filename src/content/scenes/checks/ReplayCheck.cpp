@@ -9,6 +9,7 @@
 #include "content/scenes/checks/SelfCheck.h"
 #include "content/vehicles/VehicleBuilder.h"
 #include "damage/ZELK_Damage.h"
+#include "engine/core/Allocations.h"
 #include "engine/core/World.h"
 #include "replay/ZELK_ReplayDirector.h"
 #include "selfcheck/ZELK_LogWatch.h"
@@ -31,16 +32,16 @@ constexpr float kLightestBlow = 5000;                                // N s that
 constexpr std::string_view kFleet = "prototype, ZELK_CompactSUV01";  // the sedan and the off-roader
 
 constexpr int kFullRun = 82;  // checks of a vehicle
-const std::vector<std::string> kMaySkip{
-    "replay-trim-terminates",  // as long as the budget spares each vehicle's newest snapshot, it cannot be provoked
-    "replay-refusals",         // one of them wants a multiplayer session
-
-    // In a game, nobody counts allocations.
-    "replay-record-alloc-free",
-    "replay-camera-alloc-free",
-    "replay-playing-alloc-free",
-    "replay-playing-cut-alloc-free",
-};
+std::vector<std::string> MaySkip() {
+    std::vector<std::string> checks{
+        "replay-trim-terminates",  // as long as the budget spares each vehicle's newest snapshot, it cannot be provoked
+        "replay-refusals",         // one of them wants a multiplayer session
+    };
+    if (!Allocations::Counted())
+        checks.insert(checks.end(), {"replay-record-alloc-free", "replay-camera-alloc-free", "replay-playing-alloc-free",
+                                     "replay-playing-cut-alloc-free"});
+    return checks;
+}
 
 using Call = std::function<void(ZELK_ReplayProbe&)>;
 
@@ -189,17 +190,17 @@ void content::AddReplayChecks() {
     int entryChecks = 0;
     for (const Entry& entry : ChosenEntries()) entryChecks += entry.checks;
     AddSelfCheck(
-        {.name = "CheckReplay", .build = &BuildBench, .run = &RunProbe, .checks = kFullRun, .maySkip = kMaySkip, .timeLimit = 900});
+        {.name = "CheckReplay", .build = &BuildBench, .run = &RunProbe, .checks = kFullRun, .maySkip = MaySkip(), .timeLimit = 900});
     AddSelfCheck({.name = "CheckReplayFleet",
                   .build = &BuildBench,
                   .run = &RunFleet,
                   .checks = kFullRun * CountOf(ChosenFleet()) + 1,
-                  .maySkip = kMaySkip,
+                  .maySkip = MaySkip(),
                   .timeLimit = 6000});
     AddSelfCheck({.name = "CheckReplayExperiments",
                   .build = &BuildGround,
                   .run = &RunEntries,
                   .checks = entryChecks,
-                  .maySkip = kMaySkip,
+                  .maySkip = MaySkip(),
                   .timeLimit = 3600});
 }
