@@ -35,8 +35,10 @@ constexpr const char* kNowhere = "/dev/null";  // as a folder: holds no file, an
 
 // The file that a path leads to, also over links to one that is missing.
 fs::path BehindLinks(const fs::path& path) {
+    constexpr int kMostLinks = 40;  // as for the system: they may lead in a circle
     fs::path target = fs::weakly_canonical(fs::absolute(path));
-    while (fs::is_symlink(target)) target = fs::weakly_canonical(target.parent_path() / fs::read_symlink(target));
+    for (int i = 0; i < kMostLinks && fs::is_symlink(target); ++i)
+        target = fs::weakly_canonical(target.parent_path() / fs::read_symlink(target));
     return target;
 }
 

@@ -77,6 +77,8 @@ TEST_F(FilesTest, AreWrittenBehindLinksAlsoWhenMissing) {
     }
     fs::create_symlink("itself", folder / "itself");
     EXPECT_THROW(Files::WriteText(folder / "itself", ""), fs::filesystem_error);
+    fs::create_symlink("missing/../circle", folder / "circle");
+    Files::WriteText(folder / "circle", "");  // comes to an end
 }
 
 TEST_F(FilesTest, MakeNamesSafe) {
