@@ -6,6 +6,6 @@ namespace content {
 // Names the layers, and registers all assets and scenes. Each is built when it is first asked for.
 void RegisterContent();
 
-void RequireContent();  // throws unless that was done: for what is made of it
+void RequireContent();  // throws if that was forgotten
 
 }

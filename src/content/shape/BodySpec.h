@@ -12,8 +12,8 @@ namespace content {
 // What a part of a body is made of.
 enum BodyPart {
     kPaint,
-    kRoofPaint,    // with the headlining on its back
-    kSecondPaint,  // so has this
+    kRoofPaint,    // has the headlining on its back
+    kSecondPaint,  // has it, too
     kTrim,
     kGrille,
     kChrome,
