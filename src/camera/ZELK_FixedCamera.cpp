@@ -28,15 +28,14 @@ void ZELK_FixedCamera::OnLateFrame() {
     const float speed = vehicle->absoluteSpeed();
     Host().SetPosition(Host().Position() + Host().DirectionToWorld(forward * (speed / -50 * engine::Time::Delta())));
     Host().LookAt(position + forward * (speed * 0.025f));
-    if (distance > maxDistance || IsWithin(*vehicle)) ChangePosition(*vehicle);
+    if (distance > maxDistance || IsDrivenInto()) ChangePosition(*vehicle);
 }
 
-// Who drives on toward it must not end with it inside.
-bool ZELK_FixedCamera::IsWithin(const ZELK_CarController& vehicle) const {
+bool ZELK_FixedCamera::IsDrivenInto() const {
     constexpr float kClearance = 0.3f;  // m around the lens
     std::array<engine::Collider*, 8> touched;
     const int count = engine::Physics::OverlapSphere(Host().Position(), kClearance, engine::kAllLayers, touched);
-    return std::any_of(touched.begin(), touched.begin() + count, [&](auto* part) { return part->Host().Inside(vehicle.Host()); });
+    return std::any_of(touched.begin(), touched.begin() + count, [](const auto* part) { return part->Body() && !part->trigger; });
 }
 
 // Ahead of the vehicle, a little to one side: off the first wall there, else in the air. Where a wall is near, it looks further round.

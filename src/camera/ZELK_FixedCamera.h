@@ -16,6 +16,6 @@ public:
     void OnLateFrame() override;
 
 private:
-    bool IsWithin(const ZELK_CarController& vehicle) const;
+    bool IsDrivenInto() const;  // by the vehicle or another
     float WayToWall(const ZELK_CarController& vehicle, engine::Vector3 direction) const;
 };
