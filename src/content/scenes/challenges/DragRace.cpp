@@ -54,12 +54,14 @@ void PaintLane(Course& course, float x, std::string_view name) {
 // Stripes on the median and flags on the walls tell the speed.
 void AddSpeedMarks(Course& course) {
     constexpr Color kFlags[]{Course::kRed, Course::kYellow, Course::kBlue};
+    constexpr float kPole = 7.5f, kFlag = 3;  // m: the flags hang above the cameras that a replay has beside the strip
     for (int metres = 20; metres < kLength; metres += 10) {
         course.At({0, 0, kStartPaint + static_cast<float>(metres)}).Field({0.5f, 4}, Course::kYellow);
         if (metres % 20 != 0) continue;
         for (const float side : {-1.0f, 1.0f}) {
-            course.batch.Box({side * kVerge, 2.75f, 0}, {0.08f, 5.5f, 0.08f}, Course::kSteel);
-            course.batch.Box({side * (kVerge + 0.45f), 4, 0}, {0.8f, 3, 0.03f}, kFlags[metres / 20 % std::size(kFlags)]);
+            course.batch.Box({side * kVerge, kPole / 2, 0}, {0.08f, kPole, 0.08f}, Course::kSteel);
+            course.batch.Box({side * (kVerge + 0.45f), kPole - kFlag / 2, 0}, {0.8f, kFlag, 0.03f},
+                             kFlags[metres / 20 % std::size(kFlags)]);
         }
     }
 }
