@@ -59,7 +59,8 @@ Building AddHouse(Course& course, float x, float width, std::minstd_rand& chance
 }
 
 void content::town::AddTerrace(Course& course, float length, int seed) {
-    constexpr float kFrontage = 9.5f, kSolid = 6;  // m: about; of height, which all houses have
+    constexpr float kFrontage = 9.5f;  // m, about
+    constexpr float kSolid = 17.6f;    // m, above all chimneys, so that no camera stands in a house
     std::minstd_rand chance(static_cast<unsigned>(seed) * 7919 + 1);
     const int count = RoundToInt(length / kFrontage);
     const float width = length / static_cast<float>(count);
