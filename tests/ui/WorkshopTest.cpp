@@ -104,16 +104,20 @@ TEST(Workshop, ASliderAppliesAtOnceAndSavesWhenItRests) {
 }
 
 TEST(Workshop, TakesThePlaceOfTheMenuInWhichItsBayIsReached) {
-    for (const std::vector<const char*>& ways :
-         {std::vector{"Options"}, {"Options", "Controls Page", "Rebind"}, {"Options", "Features Page", "Open the lab"}}) {
+    for (const std::vector<const char*>& ways : {std::vector{"Options"},
+                                                 {"Options", "Controls Page", "Rebind"},
+                                                 {"Options", "Controls Page", "Move"},
+                                                 {"Options", "Features Page", "Open the lab"}}) {
         Workshop screen;
+        screen.dashboard.ZELKSettings().mobileControllerEnabled = ways.back() == std::string_view("Move");
         TestUser user = screen.User(Means::Mouse);
         for (const char* control : ways) user.Press(control);
         screen.dashboard.customization->SetActive(true);  // as the bay does
         user.Wait(20);
         EXPECT_EQ(LayoutFaults(), "") << ways.back();
-        user.Press("Done");
+        user.Press("Workshop/Sheet/Column/Header/Done");
         EXPECT_FALSE(screen.dashboard.IsMenuOpen()) << ways.back();
+        EXPECT_FALSE(TestUser::Find("Done")) << ways.back();
     }
 }
 

@@ -12,6 +12,7 @@
 #include "engine/ui/LayoutHints.h"
 #include "engine/ui/Stack.h"
 #include "featurelab/ZELK_UI_FeatureSettings.h"
+#include "input/touch/ZELK_UI_MobileLayoutManager.h"
 #include "ui/ZELK_UI_PageFader.h"
 #include "ui/customization/Managers.h"
 #include "ui/customization/ZELK_ChangableWheels.h"
@@ -155,6 +156,7 @@ public:
         if (dashboard->featureSettings->IsFeatureLabOpen()) dashboard->featureSettings->CloseFeatureLab();
         dashboard->CloseSettings();
         ZELK_UI_PageFader::Close(dashboard->rebindInputs.get());
+        dashboard->Host().Get<ZELK_UI_MobileLayoutManager>()->ExitEditMode();
     }
 };
 
