@@ -33,7 +33,9 @@
 #include "tests/support/TestPlayer.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
+#include "vehicle/base/ZELK_Services.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 using Means = TestUser::Means;
@@ -131,7 +133,12 @@ TEST(Hub, NothingIsCutOffOrCoveredOnNarrowScreens) {
         for (const char* card : {"Drag Race", "Winch", "Showroom", "Feature Lab", "Free Drive"}) {
             program.Play(card);
             program.world.RunSeconds(card == std::string_view("Feature Lab") ? 3 : 0.2f);  // until its message has gone
-            EXPECT_EQ(LayoutFaults(), "") << size.name << ", " << card;
+            using Steering = ZELK_Settings::MobileController;
+            for (const Steering steering : {Steering::SteeringWheel, Steering::TouchScreen}) {
+                ZELK_Services::ZELKSettings().mobileController = steering;
+                program.world.Run(2);
+                EXPECT_EQ(LayoutFaults(), "") << size.name << ", " << card << ", " << static_cast<int>(steering);
+            }
             if (card != std::string_view("Free Drive")) Program::Hub().ReturnToMenu();
             program.world.Run(10);
         }

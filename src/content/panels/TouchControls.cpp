@@ -62,7 +62,8 @@ public:
         const bool raised = below && below->Active();
         panel.position = Corner() + Vector2{0, raised ? ThumbSize() + kGap : 0};
         const float free = Host().Parent()->Get<Element>()->Size().x - kHandbrake;
-        if (Upright() && panel.position.x + panel.sizeDelta.x > free) panel.position.y = std::max(panel.position.y, content::kAbovePedals);
+        if (Upright() && panel.position.x + panel.sizeDelta.x > free)
+            panel.position = {kMargin, std::max(panel.position.y, content::kAbovePedals)};
     }
 
 private:
@@ -160,7 +161,7 @@ void content::AddTouchControls(SceneObject& canvas) {
     inputs.ebrake = AddPedal(controls, "ebrake", Pictures().handbrake, kLowerRight, {-325, 262}, 98, "P");
     inputs.nos = AddPedal(controls, "nos", Pictures().ring, kLowerRight, {-130, 285}, 98, "N₂O");
     inputs.steeringWheel =
-        &AddRound(controls, "wheel", kLowerLeft, {220, 200}, 320, Pictures().wheel, Color(1)).Add<ZELK_UI_SteeringWheelController>();
+        &AddRound(controls, "wheel", kLowerLeft, {220, 186}, 320, Pictures().wheel, Color(1)).Add<ZELK_UI_SteeringWheelController>();
     inputs.joystick = &AddStick(controls, "joystick", kLowerLeft, {210, 190}, 256);
     AddEditor(canvas, controls);
     canvas.Add<TakesTurns>();
