@@ -310,6 +310,8 @@ TEST(MinibusRoute, TheDriverGetsTheBusBackHoweverBoardingEditingAndReplayOverlap
         player.Hold({}, 1.5f);
         EXPECT_EQ(route.State(), MinibusRoute::MinibusRouteState::Boarding);
         if (!editsFirst) editor.EnterEditMode();
+        player.user.Tap("p");
+        EXPECT_FALSE(ZELK::IsReplayActive()) << "nobody sees it below the editor";
         EXPECT_EQ(ZELK::StartReplay(), ZELK_ReplayStartResult::Started);
         player.Step({});
         if (editsFirst) editor.ExitEditMode();
