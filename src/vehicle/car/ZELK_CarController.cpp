@@ -93,8 +93,8 @@ void ZELK_CarController::HoldControl() {
 }
 
 void ZELK_CarController::ReleaseControl() {
-    --*controlHolds;
-    SetCanControl(controlWhenFree);
+    if (*controlHolds == 0 || --*controlHolds > 0) return;
+    canControl = controlWhenFree;
 }
 
 bool ZELK_CarController::IsControllableByPlayer() {

@@ -195,6 +195,18 @@ TEST(Vehicle, GathersWhatItsModulesApplied) {
     EXPECT_EQ(driver.car.steerInput_P, 0);
 }
 
+TEST(Vehicle, ComesBackToItsDriverWhenTheLastLetsGoWhoHeldIt) {
+    TestWorld world;
+    ZELK_CarController& car = TestDriver(content::Sedan()).car;
+    car.ReleaseControl();  // nobody holds it
+    car.HoldControl();
+    car.HoldControl();
+    car.ReleaseControl();
+    EXPECT_FALSE(car.canControl);
+    car.ReleaseControl();
+    EXPECT_TRUE(car.canControl);
+}
+
 namespace {
 
 struct Heard {
