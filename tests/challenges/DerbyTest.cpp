@@ -163,7 +163,7 @@ TEST_F(Derby, OnlyThePlayersSwitchKeepsSoundOff) {
         player.Hold({}, 1.5f);
         player.user.Tap("escape");
         player.Step({});
-        EXPECT_TRUE(Audio::StandsStill());
+        EXPECT_TRUE(Audio::paused);
         sound.SetAudioEnabled(on);
         player.user.Press("Replay");
         EXPECT_TRUE(ZELK::IsReplayActive());
@@ -171,7 +171,8 @@ TEST_F(Derby, OnlyThePlayersSwitchKeepsSoundOff) {
         player.user.Tap("escape");
         player.Hold({}, 0.1f);
         EXPECT_FALSE(ZELK::IsReplayActive());
-        EXPECT_EQ(Audio::StandsStill(), !on);
+        EXPECT_FALSE(Audio::paused);
+        EXPECT_EQ(Audio::off, !on);
     }
 }
 

@@ -41,7 +41,7 @@ bool ZELK_AudioSourceAutoDestroy::FadeHasEnded() {
 // A source that was never seen playing has the length of its clip in which to begin.
 bool ZELK_AudioSourceAutoDestroy::SoundHasEnded() {
     if (!source) return true;
-    if (Audio::StandsStill()) return false;
+    if (Audio::paused) return false;
     if (source->Playing()) {
         hasPlayed = true;
         return false;

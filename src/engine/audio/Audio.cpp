@@ -20,7 +20,7 @@ void Audio::MixFrame() {
     const float seconds = Time::UnscaledDelta();
     const auto held = AudioOutput::Hold();
     Voices::Write(seconds);
-    Voices::ReadBack(AudioOutput::Advance(seconds, StandsStill()));
+    Voices::ReadBack(AudioOutput::Advance(seconds, paused));
 }
 
 void Audio::SetAsleep(bool asleep) { AudioOutput::SetAsleep(asleep); }

@@ -232,7 +232,7 @@ void Voices::FindHandle(Voice& voice) {
 }
 
 void Voices::WriteListener(float frameSeconds) {
-    alListenerf(AL_GAIN, Clamp01(Audio::volume));
+    alListenerf(AL_GAIN, Audio::off ? 0 : Clamp01(Audio::volume));
     const AudioListener* listener = AudioListener::Current();
     if (!listener) return;
     const SceneObject& host = listener->Host();

@@ -267,6 +267,12 @@ TEST_F(Sound, FallsWithDistance) {
     EXPECT_NEAR(levelAt(200) / near, 0.25f, 0.01f);
     Audio::volume = 0.5f;
     EXPECT_NEAR(levelAt(5) / near, 0.5f, 0.01f);
+
+    Audio::off = true;
+    EXPECT_EQ(levelAt(5), 0);
+    source.loop = false;
+    Run(1);
+    EXPECT_FALSE(source.Playing());  // it isn't kept until sound is on again
 }
 
 TEST_F(Sound, RisesWhenItComesNearer) {
