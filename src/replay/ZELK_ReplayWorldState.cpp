@@ -291,13 +291,15 @@ void ZELK_ReplayWorldState::Restore(const Kept& kept) {
     captured = false;
 }
 
-// A gear change that the replay has cut off is finished with the release.
+// A gear change that the replay has cut off is finished with the release. The next recording begins one step earlier, and must know
+// of it.
 void ZELK_ReplayWorldState::HandBackDrivetrain(VehicleRecord& record) {
     ZELK_CarController& car = *record.car;
     pendingRelease.push_back({record.car, record.gearOverride, record.rpmOverride});
     if (ZELK_Gearbox* const gearbox = car.Gearbox()) {
-        if (gearbox->shiftingNow) pendingRelease.back().shiftTo = gearbox->TargetGear;
+        const bool midShift = gearbox->shiftingNow;
         gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
+        pendingRelease.back().midShift = gearbox->shiftingNow = midShift;
     }
     if (ZELK_Engine* const motor = car.Engine()) {
         motor->replayCutFuel = false;
@@ -452,10 +454,7 @@ void ZELK_ReplayWorldState::ReleaseOverrides() {
     for (const HeldDrivetrain& held : pendingRelease) {
         if (!held.car) continue;
         if (ZELK_Gearbox* const gearbox = held.car->Gearbox()) {
-            using GearState = ZELK_Gearbox::GearState;
-            if (held.shiftTo)
-                gearbox->OverrideGear(std::max(*held.shiftTo, 0), 1,
-                                      *held.shiftTo < 0 ? GearState::InReverseGear : GearState::InForwardGear);
+            if (held.midShift) gearbox->FinishShift();
             if (!held.gearOverride) gearbox->DisableOverride();
         }
         if (ZELK_Engine* const motor = held.car->Engine()) {

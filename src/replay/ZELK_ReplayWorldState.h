@@ -4,7 +4,6 @@
 // Participants are the vehicles that the replay drives. Everything else that could move is kinematic meanwhile.
 
 #include <memory>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -109,7 +108,7 @@ private:
     struct HeldDrivetrain {
         engine::Ref<ZELK_CarController> car;
         bool gearOverride = false, rpmOverride = false;  // as before the replay
-        std::optional<int> shiftTo;                      // a gear change that the replay has cut off; -1: reverse
+        bool midShift = false;                           // in a gear change that the replay has cut off
     };
     using Colliders = std::vector<engine::Ref<engine::Collider>>;
 

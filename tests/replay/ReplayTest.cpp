@@ -495,6 +495,19 @@ TEST_F(Replay, ResumingInAnyFrameOfAGearChangeDrivesOn) {
     }
 }
 
+TEST_F(Replay, ResumingInTheFirstStepAfterOneThatCutOffAGearChangeDrivesOn) {
+    world.RunUntil([&] { return driver.car.shiftingNow && driver.Speed() > 20; });
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    director.StopReplay();
+    world.RunSeconds(3);
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    director.Seek(0);
+    ASSERT_TRUE(director.ResumeFromReplay());
+    const float speed = driver.Speed();
+    world.RunSeconds(1.5f);
+    EXPECT_GT(driver.Speed(), speed + 7);
+}
+
 TEST_F(Replay, AListenerThatThrowsCannotLeaveTheWorldFrozen) {
     CrashIntoAWall();
     const Vector3 position = body.Position();

@@ -180,10 +180,14 @@ engine::Routine ZELK_Gearbox::Shift(int gear) {
     shiftStartTime = Time::Now();
 
     co_await engine::Seconds(shiftingTime);
+    FinishShift();
+}
 
+void ZELK_Gearbox::FinishShift() {
+    if (!shiftingNow) return;
     lastTimeShifted = 1;
-    currentGearState.gearState = gear < 0 ? GearState::InReverseGear : GearState::InForwardGear;
-    currentGear = InRange(gear);
+    currentGearState.gearState = TargetGear < 0 ? GearState::InReverseGear : GearState::InForwardGear;
+    currentGear = InRange(TargetGear);
     shiftingNow = false;
 }
 

@@ -6,16 +6,20 @@
 #include "vehicle/drivetrain/ZELK_Output.h"
 
 struct ZELK_GearSelection {
+    enum class SemiAutomaticDNRPGear { D, N, R, P };
     struct CurrentGearState {
         enum class GearState { Park, InReverseGear, Neutral, InForwardGear };
         GearState gearState = GearState::InForwardGear;
     };
 
+    SemiAutomaticDNRPGear automaticGearSelector = SemiAutomaticDNRPGear::D;  // of Automatic_DNRP
+
     int currentGear = 0;  // into gearRatios; reverse has 0, too
     CurrentGearState currentGearState;
     float gearInput = 0;  // 1: a gear drives the wheels
     bool shiftingNow = false;
-    int TargetGear = 0;  // of the shift, -1: reverse
+    int TargetGear = 0;         // of the shift, -1: reverse
+    float lastTimeShifted = 0;  // s until the next automatic shift
 };
 
 // Holds the gears, shifts them, by itself if it is an automatic one, and passes the clutch's torque on by the ratio.
@@ -24,12 +28,10 @@ public:
     static constexpr int kExecutionOrder = -5;
 
     enum class TransmissionType { Manual, Automatic, Automatic_DNRP };
-    enum class SemiAutomaticDNRPGear { D, N, R, P };
 
     using GearState = CurrentGearState::GearState;
 
     TransmissionType transmissionType = TransmissionType::Automatic;
-    SemiAutomaticDNRPGear automaticGearSelector = SemiAutomaticDNRPGear::D;  // of Automatic_DNRP
 
     std::vector<float> gearRatios{4.35f, 2.5f, 1.66f, 1.23f, 1, 0.85f};  // first gear first
     bool useDedicatedReverseRatio = false;                               // else reverse has the ratio of the first gear
@@ -53,7 +55,6 @@ public:
     float maxShiftThrottle = 1;               // 0..1
 
     // State of the last step
-    float lastTimeShifted = 0;  // s until the next automatic shift
     bool forceToNGear = false, forceToRGear = false;
     float receivedTorqueAsNM = 0, producedTorqueAsNM = 0;  // N m
 
@@ -76,6 +77,7 @@ public:
     void ShiftReverse();
     void ShiftToGear(int gear);  // -1: reverse
     void ShiftToN();             // and back again
+    void FinishShift();          // at once; also one that an override has cut off
 
     bool TryGetShiftThrottle(float currentEngineRPM, float rawPedal, float& throttle);  // false: the driver's pedal holds
     void InitGears(int totalGears);                                                     // usual ratios for 1 to 8 gears
