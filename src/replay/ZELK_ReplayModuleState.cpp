@@ -5,6 +5,7 @@
 
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/drivetrain/ZELK_Axles.h"
 
 namespace {
 
@@ -13,13 +14,19 @@ template <class State, class Visit>
 void EachRecord(State& state, ZELK_CarController& car, Visit visit) {
     visit(state.lamps, car.Lights());
     visit(state.engine, car.Engine());
+    visit(state.clutch, car.Clutch());
     visit(state.gear, car.Gearbox());
     visit(state.fuel, car.Addon(&ZELK_OtherAddons::FuelTank));
     visit(state.nitrous, car.Addon(&ZELK_OtherAddons::Nos));
     visit(state.consequences, car.DamageMechanics());
+    visit(state.esp, car.Stability());
+    visit(state.driver, car.Addon(&ZELK_OtherAddons::AI));
 
-    const auto& wheels = car.AllWheelColliders();
-    for (std::size_t i = 0; i < std::min(wheels.size(), state.wheels.size()); ++i) visit(state.wheels[i], wheels[i].get());
+    const auto eachOf = [&](auto& records, const auto& modules) {
+        for (std::size_t i = 0; i < std::min(modules.size(), records.size()); ++i) visit(records[i], modules[i].get());
+    };
+    if (ZELK_Axles* const axles = car.AxleManager()) eachOf(state.axles, axles->Axles());
+    eachOf(state.wheels, car.AllWheelColliders());
 }
 
 template <class Record>

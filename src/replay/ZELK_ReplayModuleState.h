@@ -7,6 +7,10 @@
 
 #include "damage/ZELK_DamageMechanics.h"
 #include "effects/lights/ZELK_Lights.h"
+#include "vehicle/ai/ZELK_AI.h"
+#include "vehicle/control/ZELK_Stability.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
@@ -18,10 +22,14 @@ struct ZELK_ReplayModuleState {
 
     ZELK_LampSwitches lamps;
     ZELK_EngineState engine;
+    ZELK_ClutchTravel clutch;
     ZELK_GearSelection gear;
     ZELK_FuelLevel fuel;
     ZELK_NosCharge nitrous;
     ZELK_DamageConsequences consequences;
+    ZELK_EspState esp;
+    ZELK_AISpeedControl driver;
+    std::array<ZELK_AxleSteering, kMaxWheels> axles;  // each has one wheel at least
     std::array<ZELK_WheelCondition, kMaxWheels> wheels;
 
     static ZELK_ReplayModuleState Of(ZELK_CarController& car);

@@ -91,6 +91,9 @@ void ZELK_ReplayWorldState::AddVehicle(ZELK_CarController* car, const ZELK_Repla
         record.repairing = damage->repairNow || damage->repairPending;
         if (record.participant && !Holds(transientVehicles, record.car)) record.damageSnapshot = ZELK_DamageData::CaptureSnapshot(car);
     }
+    if (const ZELK_Input* const input = car->Inputs())
+        *record.inputs = {input->throttleInput,  input->brakeInput,  input->steerInput,
+                          input->handbrakeInput, input->clutchInput, input->nosInput};
     record.modules = ZELK_ReplayModuleState::Of(*car);
     record.gearOverride = car->Gearbox() && car->Gearbox()->overrideGear;
     record.rpmOverride = car->Engine() && car->Engine()->overrideEngineRPM;
@@ -276,8 +279,11 @@ void ZELK_ReplayWorldState::Restore(const Kept& kept) {
 
     // Behind the damage, whose repair starts the engine.
     pendingRelease.clear();
-    for (VehicleRecord& record : vehicles)
-        if (record.car) HandBackDrivetrain(record);
+    for (VehicleRecord& record : vehicles) {
+        if (!record.car) continue;
+        HandBackDrivetrain(record);
+        HandBackInputs(record, !returns(record));
+    }
     releaseStepsRemaining = 1;
 
     RestoreObjects(kept);
@@ -305,12 +311,16 @@ void ZELK_ReplayWorldState::HandBackDrivetrain(VehicleRecord& record) {
         motor->replayCutFuel = false;
         motor->OverrideRPM(motor->engineRPM);
     }
-
-    if (ZELK_Input* const input = car.Inputs(); input && std::exchange(record.locked, false)) {
-        input->SetReplayInputs({});
-        input->EndReplayLock();
-    }
     car.replaySuppressLiveContacts = record.contactGate;
+}
+
+// The vehicle's own inputs count from the next frame on. In the steps until then it gets those of the moment from which it drives on.
+void ZELK_ReplayWorldState::HandBackInputs(VehicleRecord& record, bool kept) {
+    ZELK_Input* const input = record.car->Inputs();
+    if (!input || !std::exchange(record.locked, false)) return;
+    if (!kept) input->SetReplayInputs(record.inputs);
+    input->EndReplayLock();
+    if (!input->inputs) input->ResetInputs();  // nobody would ever release them
 }
 
 void ZELK_ReplayWorldState::EndIsolation() {
@@ -437,8 +447,11 @@ void ZELK_ReplayWorldState::RestoreSwitches(const VehicleRecord& record, bool ke
     }
 
     ZELK_AI* const ai = record.ai.get();
-    if (ai) ai->SetEnabled(record.aiEnabled);
-    if (!ai || !record.aiEnabled) return;
+    if (!ai) return;
+    const ZELK_AISpeedControl speedControl = *ai;  // it would begin anew
+    ai->SetEnabled(record.aiEnabled);
+    static_cast<ZELK_AISpeedControl&>(*ai) = speedControl;
+    if (!record.aiEnabled) return;
     ai->stopNow = record.aiStop;
     ai->reverseNow = record.aiScriptReverse;
     if (!kept) ai->currentWaypointIndex = record.aiWaypointIndex;

@@ -10,6 +10,8 @@
 #include "damage/ZELK_DamageData.h"
 #include "effects/rig/ZELK_Lod.h"
 #include "engine/core/Ref.h"
+#include "engine/core/Shared.h"
+#include "input/ZELK_Inputs.h"
 #include "replay/ZELK_ReplayModuleState.h"
 
 namespace engine {
@@ -88,7 +90,8 @@ private:
         BodyRecord body;
         bool participant = false;
         bool canControl = true, externalControl = false, contactGate = false;
-        bool locked = false;  // its input module takes the replay's inputs only
+        bool locked = false;                 // its input module takes the replay's inputs only
+        engine::Shared<ZELK_Inputs> inputs;  // what the vehicle got, behind dead zones and aids
         std::vector<WheelRecord> wheels;
         ZELK_ReplayModuleState modules;
         bool gearOverride = false, rpmOverride = false;
@@ -124,6 +127,7 @@ private:
 
     // The stages of the restore
     void HandBackDrivetrain(VehicleRecord& record);
+    static void HandBackInputs(VehicleRecord& record, bool kept);
     void EndIsolation();
     static void RemoveNewDebris(const WheelRecord& noted);
     static void RestoreLiveVehicleState(const VehicleRecord& record);

@@ -28,6 +28,8 @@
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/control/ZELK_Stability.h"
+#include "vehicle/drivetrain/ZELK_Axle.h"
+#include "vehicle/drivetrain/ZELK_Clutch.h"
 #include "vehicle/drivetrain/ZELK_Engine.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/drivetrain/ZELK_Nos.h"
@@ -130,6 +132,9 @@ TEST_F(Replay, GivesBackAllThatItFound) {
     car.Stability()->TCS = false;
     car.Lights()->highBeamHeadlights = car.Lights()->indicatorsAll = true;
     car.Audio()->SetEnabled(false);
+    driver.inputs->steerInput = 1;
+    car.Gearbox()->lastTimeShifted = 5;
+    world.RunSeconds(0.5f);
 
     const auto state = [&] {
         const ZELK_Stability& aids = *car.Stability();
@@ -141,12 +146,12 @@ TEST_F(Replay, GivesBackAllThatItFound) {
     const auto before = state();
     const auto used = [&] {
         return std::tuple(car.DamageMechanics()->EngineHeat01(), nitrous.amount, nitrous.timer, wheel.totalWheelTemp, wheel.deflationT,
-                          wheel.Radius());
+                          wheel.Radius(), car.FrontAxle()->steerAngle, car.Clutch()->clutchInputRaw, car.Gearbox()->lastTimeShifted);
     };
     const auto usedBefore = used();
     const Vector3 lies = bumper.Host().Position();
     ASSERT_TRUE(body.interpolated && car.DamageMechanics()->IsOnFire() && car.DamageMechanics()->EngineHeat01() > 0 &&
-                bumper.Host().Active());
+                bumper.Host().Active() && car.FrontAxle()->steerAngle > 10);
 
     ASSERT_EQ(director.StartReplay(), Result::Started);
     director.Seek(1);

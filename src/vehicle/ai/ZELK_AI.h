@@ -22,9 +22,14 @@ class ZELK_Gearbox;
 class ZELK_Input;
 class ZELK_Waypoint;
 
+// What its speed control has learned of the road
+struct ZELK_AISpeedControl {
+    float pidIntegral = 0, lastSpeedError = 0;  // km/h s, km/h
+};
+
 // Drives a vehicle without a player: along waypoints, or after another object. In each physics step it chooses where to go,
 // presses the pedals and turns the wheel, and hands that to the vehicle's input module as a player would.
-class ZELK_AI : public ZELK_Component {
+class ZELK_AI : public ZELK_Component, public ZELK_AISpeedControl {
 public:
     static constexpr int kExecutionOrder = -11;
 
@@ -149,8 +154,7 @@ private:
     std::vector<engine::Vector3> cornersBuffer = std::vector<engine::Vector3>(16);  // of the agent's path; it only grows
     int cornersCount = 0;
 
-    float pidIntegral = 0, lastSpeedError = 0;  // km/h s, km/h
-    float stuckTimer = 0;                       // s
+    float stuckTimer = 0;  // s
     engine::RoutineHandle recoveryRoutine;
     bool recoveryOwnsReverse = false;  // reverseNow comes from the recovery
     bool aiSelectedReverse = false;    // the reverse gear comes from here

@@ -16,9 +16,20 @@ namespace engine {
 class RigidBody;
 }
 
+// How ESP has seen the car move
+struct ZELK_EspState {
+    std::array<float, 4> espBrakes{};  // N m, smoothed: front left, front right, rear left, rear right
+    bool espRunning = false;
+    float espHoldTimer = 0, espLampTimer = 0;      // s
+    float previousYawError = 0, yawReference = 0;  // rad/s
+    float sideslip = 0, sideslipRate = 0;          // rad, rad/s
+    bool wasOversteer = false;
+    float espDecisionTimer = 0;  // s until the decision may change
+};
+
 // The driving aids. Each physics step, between the axles and the wheels, they cut drive and brakes of single
 // wheels and push the body: ABS, TCS, ESP, the steering, traction and spin helpers, and drift mode.
-class ZELK_Stability : public ZELK_Component {
+class ZELK_Stability : public ZELK_Component, public ZELK_EspState {
 public:
     static constexpr int kExecutionOrder = -1;
 
@@ -142,13 +153,6 @@ private:
     float currentStabilityFactor = 1;  // 0..1, the handbrake weakens all aids
 
     std::optional<Geometry> geometry;  // measured when ESP first needs it
-    std::array<float, 4> espBrakes{};  // N m by WheelIndex, smoothed
-    bool espRunning = false;
-    float espHoldTimer = 0, espLampTimer = 0;      // s
-    float previousYawError = 0, yawReference = 0;  // rad/s
-    float sideslip = 0, sideslipRate = 0;          // rad, rad/s
-    bool wasOversteer = false;
-    float espDecisionTimer = 0;  // s until the decision may change
 
     std::vector<HelperForces> helperForces;  // two per axle
     float wheelForceFactor = 0;              // 0..1

@@ -7,8 +7,12 @@
 
 class ZELK_WheelCollider;
 
+struct ZELK_AxleSteering {
+    float steerAngle = 0;  // degrees, before steerMultiplier
+};
+
 // Two wheels, left and right. Hands them the torque of the differential, and the driver's brakes and steering.
-class ZELK_Axle : public ZELK_Component {
+class ZELK_Axle : public ZELK_Component, public ZELK_AxleSteering {
 public:
     static constexpr int kExecutionOrder = -2;
 
@@ -25,7 +29,6 @@ public:
 
     float throttleInput = 0, brakeInput = 0, handbrakeInput = 0;            // 0..1, of this step
     float steerInput = 0;                                                   // -1..1
-    float steerAngle = 0;                                                   // degrees, before steerMultiplier
     bool isGrounded = false;                                                // one of its wheels at least
     float tractionHelpedSidewaysStiffness = 1;                              // of its wheels, by the stability aids
     float producedMotorTorqueNM_Left = 0, producedMotorTorqueNM_Right = 0;  // N m

@@ -3,8 +3,13 @@
 #include "vehicle/base/ZELK_Component.h"
 #include "vehicle/drivetrain/ZELK_Output.h"
 
+struct ZELK_ClutchTravel {
+    float clutchInput = 1;     // 0..1, 1: fully pressed, no torque passes
+    float clutchInputRaw = 1;  // before it snaps to 0 or 1
+};
+
 // Lets the engine's torque through to the gearbox, or part of it. An automatic one works its pedal by itself.
-class ZELK_Clutch : public ZELK_Component {
+class ZELK_Clutch : public ZELK_Component, public ZELK_ClutchTravel {
 public:
     static constexpr int kExecutionOrder = -6;
 
@@ -15,8 +20,6 @@ public:
     bool pressClutchWhileShiftingGears = true;
     bool pressClutchWhileHandbraking = true;
 
-    float clutchInput = 1;                                 // 0..1, 1: fully pressed, no torque passes
-    float clutchInputRaw = 1;                              // before it snaps to 0 or 1
     float receivedTorqueAsNM = 0, producedTorqueAsNM = 0;  // N m
 
     ZELK_Event_Output outputEvent;  // to the gearbox
