@@ -10,15 +10,18 @@
 #include "engine/ui/Element.h"
 #include "engine/ui/FadeGroup.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/Slider.h"
 #include "engine/ui/Text.h"
 #include "tests/ui/DrivingScreen.h"
 #include "ui/hud/ZELK_SportyDamageUI.h"
+#include "ui/hud/ZELK_UI_DashboardSlider.h"
 #include "ui/hud/ZELK_UI_DriverCamera.h"
 #include "ui/hud/ZELK_UI_Informer.h"
 #include "ui/hud/ZELK_UI_ThemeApplier.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
 #include "ui/telemetry/ZELK_UIGraph.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
 #include "vehicle/settings/ZELK_Settings.h"
 #include "wheels/ZELK_WheelCollider.h"
 
@@ -82,6 +85,21 @@ TEST_F(Hud, AMissingStyleFallsBackAndAStyleChosenInAMenuWaitsForIt) {
     dashboard.SetGaugeStyle(4);
     EXPECT_EQ(dashboard.gaugeStyle, Style::Analog);
     EXPECT_EQ(Preferences::Int("ZELK_ModernGaugeStyle"), 1);
+}
+
+TEST_F(Hud, TheLeverShowsTheGearThatTheCarHas) {
+    using Selector = ZELK_Gearbox::SemiAutomaticDNRPGear;
+    ZELK_Gearbox& gearbox = *car.Gearbox();
+    gearbox.transmissionType = ZELK_Gearbox::TransmissionType::Automatic_DNRP;
+    Slider& lever = *Find<ZELK_UI_DashboardSlider>().Host().Get<Slider>();
+    for (const bool held : {true, false}) {  // as at a bus stop
+        car.canControl = !held;
+        world.Run(2);
+        lever.Set(2);
+        world.Run(2);
+        EXPECT_EQ(gearbox.automaticGearSelector, held ? Selector::D : Selector::R);
+        EXPECT_EQ(lever.Value(), held ? 0 : 2);
+    }
 }
 
 TEST_F(Hud, AThemeComesOffAgain) {
