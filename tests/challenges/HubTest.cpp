@@ -27,10 +27,13 @@
 #include "engine/render/Texture.h"
 #include "engine/ui/CanvasInput.h"
 #include "engine/ui/FadeGroup.h"
+#include "engine/ui/Slider.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/Toggle.h"
+#include "input/ZELK_InputManager.h"
 #include "tests/support/LayoutCheck.h"
 #include "tests/support/TestPlayer.h"
+#include "ui/hud/ZELK_UI_DashboardSlider.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Services.h"
@@ -357,6 +360,24 @@ TEST(Retry, PutsAWreckWithAnEmptyTankAtTheStartRunningAndWhole) {
     player.Hold({}, 3);
     EXPECT_TRUE(car.engineRunning && car.Damage()->repaired);
     EXPECT_GT(tank.fuelTankFillAmount, 0.99f);
+}
+
+TEST(Retry, LeadsOutOfAnyGear) {
+    TestPlayer player("Timed Stage");
+    const auto pullsAway = [&] {
+        player.Hold({.throttle = true}, 2);
+        return TestPlayer::Car().speed > 15;
+    };
+    const Slider& lever = *TestPlayer::Find<ZELK_UI_DashboardSlider>().Host().Get<Slider>();
+    for (const char* const way : {"the key for neutral", "the lever at P"}) {
+        SCOPED_TRACE(way);
+        if (way[4] == 'k') player.user.Tap("0");
+        else ZELK_InputManager::AutomaticGear(ZELK_Gearbox::SemiAutomaticDNRPGear::P);
+        EXPECT_FALSE(pullsAway());
+        player.Retry();
+        EXPECT_TRUE(pullsAway());
+        EXPECT_EQ(lever.Value(), 0);
+    }
 }
 
 TEST(Banner, ShowsAResultOnceInRealTime) {

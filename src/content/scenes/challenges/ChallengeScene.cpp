@@ -17,6 +17,7 @@
 #include "vehicle/ZELK.h"
 #include "vehicle/car/ZELK_CarController.h"
 #include "vehicle/drivetrain/ZELK_FuelTank.h"
+#include "vehicle/drivetrain/ZELK_Gearbox.h"
 
 using namespace engine;
 using namespace content::kit;
@@ -36,6 +37,7 @@ public:
             if (!vehicle) continue;
             ZELK::Repair(vehicle.get());
             FillUpAndStart(*vehicle);
+            SelectDrive(*vehicle);
             if (!ZELK::IsRepaired(vehicle.get())) underRepair.push_back(vehicle);
         }
     }
@@ -54,6 +56,11 @@ private:
     static void FillUpAndStart(ZELK_CarController& vehicle) {
         if (ZELK_FuelTank* tank = vehicle.Host().FindBelow<ZELK_FuelTank>()) tank->Refill();
         vehicle.StartEngine();
+    }
+
+    static void SelectDrive(ZELK_CarController& vehicle) {
+        vehicle.Gearbox()->automaticGearSelector = ZELK_Gearbox::SemiAutomaticDNRPGear::D;
+        vehicle.Gearbox()->Reload();
     }
 
     std::vector<Ref<ZELK_CarController>> underRepair;
