@@ -16,6 +16,7 @@ void ZELK_Gearbox::Reload() {
     shift.Stop();
     shiftingNow = false;
     currentGearState.gearState = defaultGearState;
+    chosenBySelector = false;
     lastTimeShifted = 0;
     currentGear = TargetGear = 0;
     gearInput = 0;
@@ -35,10 +36,13 @@ void ZELK_Gearbox::OnFrame() { lastTimeShifted = engine::Clamp(lastTimeShifted -
 
 void ZELK_Gearbox::ChooseGearState() {
     currentGear = InRange(currentGear);  // an override, or a longer table, may have left any number
-    if (transmissionType == TransmissionType::Automatic_DNRP) FollowSelector();
+    GearState& state = currentGearState.gearState;
+    const bool hasSelector = transmissionType == TransmissionType::Automatic_DNRP;
+    if (hasSelector) FollowSelector();
+    else if (chosenBySelector && !IsInReverseGear()) state = GearState::InForwardGear;  // its neutral and park go with it
+    chosenBySelector = hasSelector;
     if (transmissionType != TransmissionType::Manual) AutomaticShifts();
 
-    GearState& state = currentGearState.gearState;
     if (forceToNGear) state = GearState::Neutral;
     if (forceToRGear) state = GearState::InReverseGear;
     if (shiftingNow) state = GearState::Neutral;

@@ -18,8 +18,9 @@ struct ZELK_GearSelection {
     CurrentGearState currentGearState;
     float gearInput = 0;  // 1: a gear drives the wheels
     bool shiftingNow = false;
-    int TargetGear = 0;         // of the shift, -1: reverse
-    float lastTimeShifted = 0;  // s until the next automatic shift
+    bool chosenBySelector = false;  // the state
+    int TargetGear = 0;             // of the shift, -1: reverse
+    float lastTimeShifted = 0;      // s until the next automatic shift
 };
 
 // Holds the gears, shifts them, by itself if it is an automatic one, and passes the clutch's torque on by the ratio.

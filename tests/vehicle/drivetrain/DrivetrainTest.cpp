@@ -392,6 +392,27 @@ TEST(Gearbox, RefusesReverseAboveTwentyKmh) {
     EXPECT_TRUE(gearbox.IsInReverseGear());
 }
 
+TEST(Gearbox, LeavesTheNeutralOfASelectorThatItNoLongerHas) {
+    using enum ZELK_Gearbox::TransmissionType;
+    Bench bench;
+    ZELK_Gearbox& gearbox = bench.Gearbox();
+    for (const auto selector : {ZELK_Gearbox::SemiAutomaticDNRPGear::N, ZELK_Gearbox::SemiAutomaticDNRPGear::P})
+        for (const auto type : {Automatic, Manual}) {
+            gearbox.transmissionType = Automatic_DNRP;
+            gearbox.automaticGearSelector = selector;
+            bench.Run(1);
+            EXPECT_EQ(gearbox.gearInput, 0);
+            gearbox.transmissionType = type;
+            bench.Run(1);
+            EXPECT_EQ(gearbox.gearInput, 1);
+            EXPECT_EQ(gearbox.currentGear, 0);
+        }
+
+    gearbox.ShiftToN();  // the driver's own choice stays
+    bench.Run(2);
+    EXPECT_EQ(gearbox.gearInput, 0);
+}
+
 TEST(Gearbox, SurvivesAGearFromOutsideBeyondItsTable) {
     Bench bench;
     ZELK_Gearbox& gearbox = bench.Gearbox();
