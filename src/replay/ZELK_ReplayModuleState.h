@@ -28,7 +28,7 @@ struct ZELK_ReplayModuleState {
     ZELK_NosCharge nitrous;
     ZELK_DamageConsequences consequences;
     ZELK_EspState esp;
-    ZELK_AISpeedControl driver;
+    ZELK_AIMemory driver;
     std::array<ZELK_AxleSteering, kMaxWheels> axles;  // each has one wheel at least
     std::array<ZELK_WheelCondition, kMaxWheels> wheels;
 

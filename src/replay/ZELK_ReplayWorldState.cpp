@@ -431,7 +431,13 @@ void ZELK_ReplayWorldState::RestoreBodies(const Kept& kept) {
 
 void ZELK_ReplayWorldState::RestoreSwitches(const VehicleRecord& record, bool kept) {
     ZELK_CarController& car = *record.car;
-    car.speed = glm::dot(record.body.rigid->Velocity(), record.body.rigid->Rotation() * kForward) * kKphPerMps;  // its AI steps before it
+    // Its AI and its inputs come before it, and would read those of the moment shown.
+    car.speed = glm::dot(record.body.rigid->Velocity(), record.body.rigid->Rotation() * kForward) * kKphPerMps;
+    if (const ZELK_Gearbox* const gearbox = car.Gearbox()) {
+        car.shiftingNow = gearbox->shiftingNow;
+        car.reversingNow = gearbox->IsInReverseGear();
+        car.direction = car.reversingNow ? -1 : 1;
+    }
     car.SetCanControl(record.canControl);
     car.externalControl = record.externalControl;
     ZELK_WheelSolver::ResetWheels(&car);
@@ -448,9 +454,9 @@ void ZELK_ReplayWorldState::RestoreSwitches(const VehicleRecord& record, bool ke
 
     ZELK_AI* const ai = record.ai.get();
     if (!ai) return;
-    const ZELK_AISpeedControl speedControl = *ai;  // it would begin anew
+    const ZELK_AIMemory memory = *ai;  // it would begin anew
     ai->SetEnabled(record.aiEnabled);
-    static_cast<ZELK_AISpeedControl&>(*ai) = speedControl;
+    static_cast<ZELK_AIMemory&>(*ai) = memory;
     if (!record.aiEnabled) return;
     ai->stopNow = record.aiStop;
     ai->reverseNow = record.aiScriptReverse;

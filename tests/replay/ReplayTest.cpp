@@ -2,7 +2,11 @@
 
 #include <filesystem>
 
+#include "content/scenery/DriversPath.h"
+#include "content/scenery/RoadLine.h"
 #include "content/scenes/Cameras.h"
+#include "content/scenes/SceneKit.h"
+#include "content/vehicles/Driver.h"
 #include "content/vehicles/Trailer.h"
 #include "content/vehicles/Vehicles.h"
 #include "damage/ZELK_Damage.h"
@@ -511,6 +515,24 @@ TEST_F(Replay, ResumingInTheFirstStepAfterOneThatCutOffAGearChangeDrivesOn) {
     const float speed = driver.Speed();
     world.RunSeconds(1.5f);
     EXPECT_GT(driver.Speed(), speed + 7);
+}
+
+TEST_F(Replay, ARivalThatWasBackingUpFindsItsFirstGear) {
+    constexpr Vector3 kCorners[] = {{-50, 0, -50}, {-50, 0, 200}, {-250, 0, 200}, {-250, 0, -50}};
+    SceneObject& scene = World::Create("Rivals");
+    scene.SetActive(false);
+    content::AddDriversPath(scene, content::RoadLine(kCorners), 12);
+    ZELK_CarController& rival = content::SceneKit::AddVehicle(scene, content::kCoupe, {-50, 0, 0}, kForward);
+    content::AddDriver(rival);
+    scene.SetActive(true);
+    SceneObject& wall = TestWorld::AddBox({-50, 1, 12}, {6, 2, 1});
+    world.RunUntil([&] { return rival.speed < -2; }, 10);
+    World::Destroy(&wall);
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    director.Seek(0);
+    director.StopReplay();
+    world.RunSeconds(4);
+    EXPECT_GT(rival.speed, 20);
 }
 
 TEST_F(Replay, AListenerThatThrowsCannotLeaveTheWorldFrozen) {

@@ -22,14 +22,15 @@ class ZELK_Gearbox;
 class ZELK_Input;
 class ZELK_Waypoint;
 
-// What its speed control has learned of the road
-struct ZELK_AISpeedControl {
+// What it must still know when it drives on
+struct ZELK_AIMemory {
     float pidIntegral = 0, lastSpeedError = 0;  // km/h s, km/h
+    bool aiSelectedReverse = false;             // the reverse gear comes from here
 };
 
 // Drives a vehicle without a player: along waypoints, or after another object. In each physics step it chooses where to go,
 // presses the pedals and turns the wheel, and hands that to the vehicle's input module as a player would.
-class ZELK_AI : public ZELK_Component, public ZELK_AISpeedControl {
+class ZELK_AI : public ZELK_Component, public ZELK_AIMemory {
 public:
     static constexpr int kExecutionOrder = -11;
 
@@ -157,7 +158,6 @@ private:
     float stuckTimer = 0;  // s
     engine::RoutineHandle recoveryRoutine;
     bool recoveryOwnsReverse = false;  // reverseNow comes from the recovery
-    bool aiSelectedReverse = false;    // the reverse gear comes from here
 
     std::vector<float> defaultSteerSpeedOfAxle;  // what the car returns to
     std::optional<InputStates> defaultInputStates;
