@@ -10,6 +10,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/World.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Joint.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
 #include "replay/ZELK_ReplayCapture.h"
@@ -426,6 +427,20 @@ void ZELK_ReplayWorldState::RestoreBodies(const Kept& kept) {
         if (!LiesWhereItLay(record, kept)) continue;
         record.body.RestoreBody();
         record.part->Host().SetActive(record.active);  // else it would be seen once more for its last seconds
+    }
+    HangPanelsBack();
+}
+
+// Playback holds only the vehicle itself in place; what hangs on it is a step ahead.
+void ZELK_ReplayWorldState::HangPanelsBack() {
+    const auto place = [](const RigidBody& body, Vector3 anchor) {
+        return body.Position() + body.Rotation() * (anchor * body.Host().WorldScale());
+    };
+    for (const PartRecord& record : parts) {
+        const Joint* const hinge = record.part && !record.part->Broken() ? record.part->Joint() : nullptr;
+        if (!hinge || !record.body.rigid || !hinge->Connected()) continue;
+        RigidBody& panel = *record.body.rigid;
+        panel.SetPosition(panel.Position() + place(*hinge->Connected(), hinge->connectedAnchor) - place(panel, hinge->anchor));
     }
 }
 

@@ -454,14 +454,20 @@ TEST_F(Replay, ResumingKeepsVehiclesAndPropsWhereTheFrameShowsThem) {
     RigidBody& crate = TestWorld::AddBox({5, 0.5f, 0}, Vector3(1)).Add<RigidBody>();
     crate.useGravity = false;
     crate.SetVelocity(kUp);
+    const RigidBody& bumper = *driver.car.Damage()->parts.front()->Rigid();
+    const auto hangs = [&] { return glm::inverse(body.Rotation()) * (bumper.Position() - body.Position()); };
+    const Vector3 hung = hangs();
     CrashIntoAWall();
     ASSERT_EQ(director.StartReplay(), Result::Started);
 
-    director.Playback()->SeekTo(151);
+    director.Playback()->SeekTo(140);
+    director.SetPaused(false);
+    world.Run(12);
     const Vector3 position = RecordedPosition(), cratePosition = crate.Position();
     ASSERT_TRUE(director.ResumeFromReplay());
     EXPECT_EQ(body.Position(), position);
     EXPECT_EQ(crate.Position(), cratePosition);
+    EXPECT_LT(glm::distance(hangs(), hung), 0.01f);
     EXPECT_FALSE(crate.kinematic);
     EXPECT_EQ(Damage(), 0);
 
