@@ -214,18 +214,19 @@ Course& Course::Floodlight(float height) {
     return NightLight({0, height, -1}, {0, 0, -1.5f * height}, {0.9f, 0.95f, 1, 1}, 7 * height);
 }
 
-Course& Course::Banner(Color color) {
-    constexpr float kFolds = 6, kLow = 1.9f, kHigh = 4.9f, kDepth = 0.1f;  // m
+Course& Course::Banner(Color color, float clear) {
+    constexpr float kFolds = 6, kCloth = 3, kDepth = 0.1f;  // m
+    const float pole = clear + kCloth + 0.1f;
     const auto hem = [](float fold, float y) {
         return Vector3(0.05f + fold / kFolds, y, kDepth * std::sin(1.3f * fold + 0.6f * y) * fold / kFolds);
     };
     for (float fold = 0; fold < kFolds; ++fold) {
-        std::array cloth{hem(fold, kLow), hem(fold, kHigh), hem(fold + 1, kHigh), hem(fold + 1, kLow)};
+        std::array cloth{hem(fold, clear), hem(fold, clear + kCloth), hem(fold + 1, clear + kCloth), hem(fold + 1, clear)};
         batch.Flat(cloth, With(Pattern::Plaster, color));
         std::ranges::reverse(cloth);
         batch.Flat(cloth, With(Pattern::Plaster, color));
     }
-    return Block({0, 2.5f, 0}, {0.12f, 5, 0.12f}, kSteel);
+    return Block({0, pole / 2, 0}, {0.12f, pole, 0.12f}, kSteel);
 }
 
 // What hangs above

@@ -48,7 +48,7 @@ public:
     Course& Board(std::string_view words, Color color = kBlue, float height = 0.6f);            // on two posts; of its letters
     Course& Grandstand(float width, int rows = 6);                                              // rises along forward, full of people
     Course& Floodlight(float height = 14);
-    Course& Banner(Color color);  // on a pole
+    Course& Banner(Color color, float clear = 4.4f);  // on a pole; m below the cloth, where cameras follow a car
 
     // What hangs above
     Course& Sign(Vector3 center, std::string_view words, Color color, float height);  // of its letters

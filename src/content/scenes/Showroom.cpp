@@ -90,7 +90,7 @@ void AddColonnade(SceneObject& scene) {
     course.At(kStage).Ring(kRadius - 1.5f, 0.3f);
     for (int i = 0; i < kPillars; ++i) {
         const Vector3 out = TurnAbout(kUp, 360.0f * static_cast<float>(i) / kPillars) * kForward;
-        course.At(kStage + out * kRadius, out).Banner(i % 2 ? Course::kWhite : Course::kOrange);
+        course.At(kStage + out * kRadius, out).Banner(i % 2 ? Course::kWhite : Course::kOrange, 1.9f);
     }
     course.Finish();
 }
