@@ -169,6 +169,7 @@ void ZELK_Gearbox::ShiftToN() {
     if (shiftingNow) return;
     GearState& state = currentGearState.gearState;
     state = state == GearState::Neutral ? GearState::InForwardGear : GearState::Neutral;
+    chosenBySelector = false;
 }
 
 void ZELK_Gearbox::StartShift(int gear) {

@@ -408,7 +408,12 @@ TEST(Gearbox, LeavesTheNeutralOfASelectorThatItNoLongerHas) {
             EXPECT_EQ(gearbox.currentGear, 0);
         }
 
-    gearbox.ShiftToN();  // the driver's own choice stays
+    // The driver's own choice stays, also when it comes at once.
+    gearbox.transmissionType = Automatic_DNRP;
+    gearbox.automaticGearSelector = ZELK_Gearbox::SemiAutomaticDNRPGear::D;
+    bench.Run(1);
+    gearbox.transmissionType = Manual;
+    gearbox.ShiftToN();
     bench.Run(2);
     EXPECT_EQ(gearbox.gearInput, 0);
 }
