@@ -83,9 +83,6 @@ void ZELK_DetachablePart::OnCreate() {
     TakeLayers();
     if (Rigid() && COM) rigid->SetCenterOfMass(Host().PointToLocal(COM->Position()));
 
-    // Shown by another rule than the vehicle, a part would be up to a step's way off: more than a metre at top speed.
-    if (Rigid() && joint->Connected()) rigid->interpolated = joint->Connected()->interpolated;
-
     jointProperties.GetProperties(*joint);
     initializedPart = true;
     if (lockAtStart) ZELK_Joint::LockPart(*joint);
@@ -156,6 +153,9 @@ void ZELK_DetachablePart::OnDisable() {
 void ZELK_DetachablePart::OnDestroy() { World::Destroy(bodyColliderContainer); }
 
 void ZELK_DetachablePart::OnPhysicsStep() {
+    // Shown by another rule than the vehicle, a part would be up to a step's way off: more than a metre at top speed.
+    if (Rigid() && Joint() && joint->Connected()) rigid->interpolated = joint->Connected()->interpolated;
+
     if (broken || !IsLoose() || NearlyEqual(addTorqueAfterLoose, Vector3()) || !Rigid()) return;
     const float forwardSpeed = Host().DirectionToLocal(rigid->Velocity()).z;
     rigid->AddTorque(Host().DirectionToWorld(forwardSpeed * addTorqueAfterLoose));

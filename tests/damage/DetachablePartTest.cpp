@@ -109,6 +109,10 @@ TEST(DetachablePart, IsShownInItsPlaceAtSpeedAlsoRightAfterARepair) {
         crash.bonnet.OnRepair();
         EXPECT_TRUE(CopyIsSolid(crash));
         expectInPlace();
+
+        crash.car.Rigid()->interpolated = false;  // as for two steps behind a replay
+        world.Run(3);
+        expectInPlace();
     }
 }
 
