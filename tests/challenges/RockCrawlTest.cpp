@@ -51,6 +51,14 @@ TEST_F(RockCrawl, ACarefulLineScoresHalfAsMuchAgainAndOpensTheShed) {
     EXPECT_FALSE(shutter.warningLamp->Enabled());
     EXPECT_EQ(finishes, 1);
 
+    player.Stop();
+    const Vector3 below = player.Car().Host().Position();
+    player.PlayReplay();
+    player.world.RunUntil([&] { return shutter.OpenFraction() == 0; }, 5);
+    player.user.Tap("escape");
+    player.Hold({.handbrake = true}, 1);
+    EXPECT_LT(glm::distance(player.Car().Host().Position(), below), 0.05f) << "the door struck the car that was left below it";
+
     int careless = careful;
     for (const float speed : {30.0f, 33.0f, 27.0f, 36.0f}) {  // now and then the rocks let him through
         player.Retry();

@@ -1,5 +1,7 @@
 #include "challenges/rock_crawl/QuarryServiceShutter.h"
 
+#include <utility>
+
 #include "challenges/SetUpWarning.h"
 #include "engine/animation/AnimationClip.h"
 #include "engine/audio/AudioClip.h"
@@ -8,6 +10,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Light.h"
 #include "engine/render/Visual.h"
+#include "vehicle/ZELK.h"
 #include "vehicle/car/ZELK_CarController.h"
 
 using namespace engine;
@@ -36,7 +39,9 @@ void QuarryServiceShutter::OnLateFrame() {
     if (motorSound && motorSound->Playing()) motorSound->pitch = MotorPitch();
     openRequested = FinishedCarIsNear();
     const float target = openRequested ? 1 : 0, before = openFraction;
-    openFraction = StepTo(openFraction, target, Time::Delta() / travelSeconds);
+    // In a replay it follows the car that is shown. The true one may have been left right below it.
+    const bool afterReplay = std::exchange(inReplay, ZELK::IsReplayActive()) && !inReplay;
+    openFraction = afterReplay ? target : StepTo(openFraction, target, Time::Delta() / travelSeconds);
     if (openFraction == before) return;
 
     if (const int direction = openFraction > before ? 1 : -1; direction != motionDirection) StartMotionEffects(direction);

@@ -52,7 +52,7 @@ private:
     void SetWarning(bool active);
 
     float openFraction = 0;
-    bool openRequested = false;
+    bool openRequested = false, inReplay = false;
     int motionDirection = 0;  // 1 opening, -1 closing
     engine::Vector3 closedColliderCenter, closedColliderSize;
     float closedRailHeight = 0;
