@@ -93,6 +93,18 @@ TEST_F(RockCrawl, GatesCountOnlyInOrderAndDrivenThrough) {
     EXPECT_FALSE(crossing({post + 0.1f, 0, -1}, {post + 0.1f, 0, 1}));
     EXPECT_FALSE(crossing(kForward, -kForward));
 
+    // A replay opened in the very step through a gate does not lose it.
+    const SceneObject& wash = crawl.gates[1]->Host();
+    const RigidBody& body = *player.Car().Rigid();
+    Put(wash.PointToWorld({0, -2, -1}), wash.Rotation());
+    player.Until([&] { return wash.PointToLocal(body.Position()).z > 0; }, [&] { return OnTheLine(6); });
+    player.PlayReplay();
+    player.world.Run(5);
+    EXPECT_EQ(crawl.GatesPassed(), 1);
+    player.user.Tap("escape");
+    player.Step({});
+    EXPECT_EQ(crawl.GatesPassed(), 2);
+
     Put(shutter.Host().Position() - kForward * 4.0f);
     EXPECT_EQ(shutter.OpenFraction(), 0);
 }

@@ -76,6 +76,17 @@ TEST_F(TimedStage, IsWonThenLostByAMissedGate) {
     EXPECT_EQ(TestWorld::log, std::vector<std::string>());
 }
 
+TEST_F(TimedStage, AReplayOpenedInTheVeryStepThroughAGateDoesNotLoseIt) {
+    const RigidBody& body = *player.Car().Rigid();
+    ASSERT_TRUE(DriveUntil([&] { return stage.startGate->Host().PointToLocal(body.Position()).z > 0; }));
+    player.PlayReplay();
+    player.world.Run(5);
+    EXPECT_EQ(stage.State(), StageState::Waiting);
+    player.user.Tap("escape");
+    player.Step({});
+    EXPECT_EQ(stage.State(), StageState::Running);
+}
+
 // Beside the road the car meets the slanted end of a rail; at a barrier it does not get on.
 TEST_F(TimedStage, ARailLeadsBackAndWhoIsStuckIsToldToRetry) {
     const auto place = [&](float along, float beside, float turn) {

@@ -95,7 +95,6 @@ void RockCrawlChallenge::OnPhysicsStep() {
     ReportSetupProblem();
     if (!ready || Finished() || !vehicle || !body) return;
     if (ZELK::IsReplayActive()) {
-        previousPosition.reset();
         reverseTime = 0;
         return;
     }

@@ -73,8 +73,7 @@ void TimedStageChallenge::OnPhysicsStep() {
     ReportSetupProblem();
     if (State() == StageState::Idle || State() == StageState::Finished) return;
     if (!vehicle || !vehicle->Rigid() || !FindGateProblem().empty()) Disarm();
-    else if (ZELK::IsReplayActive()) previous.reset();
-    else Sample();
+    else if (!ZELK::IsReplayActive()) Sample();
 }
 
 void TimedStageChallenge::Sample() {
