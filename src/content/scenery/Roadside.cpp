@@ -166,14 +166,20 @@ void content::AddStartArch(SceneObject& scene, const RoadLine& road, float along
     constexpr float kHalf = 6.6f, kLow = 5.2f, kSquare = 0.55f;  // m
     const RoadLine::RoadSample place = road.At(along);
     StaticBatch batch;
-    batch.StandAt(place.position, engine::Facing(place.forward));
+    const engine::Quaternion turn = engine::Facing(place.forward);
+    batch.StandAt(place.position, turn);
+    const auto addSolid = [&](Vector3 center, Vector3 size) {
+        auto& box = scene.AddChild("Start").Add<engine::BoxCollider>();
+        box.Host().SetPosition(place.position + turn * center);
+        box.Host().SetRotation(turn);
+        box.size = size;
+        box.material = HullMaterial();
+    };
     for (const float side : {-1.0f, 1.0f}) {
         batch.Box({side * kHalf, 3, 0}, {0.35f, 7, 0.35f}, kSteel);
-        auto& post = scene.AddChild("Start").Add<engine::BoxCollider>();
-        post.Host().SetPosition(place.position + place.right * side * kHalf + engine::kUp * 3.0f);
-        post.size = {0.4f, 7, 0.4f};
-        post.material = HullMaterial();
+        addSolid({side * kHalf, 3, 0}, {0.4f, 7, 0.4f});
     }
+    addSolid({0, kLow + kSquare, 0}, {2 * kHalf, 2 * kSquare, 0.2f});  // the roadside camera would stand behind it
     const int columns = static_cast<int>(2 * kHalf / kSquare);
     for (int row = 0; row < 2; ++row)
         for (int column = 0; column < columns; ++column)

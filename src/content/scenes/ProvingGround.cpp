@@ -153,6 +153,7 @@ private:
     void MarkEntrance() {
         constexpr float kRoad = -33;  // x of its verge
         At({-2, 0, kEntrance}, kRight).Gate(11, 5.5f, "Proving ground", Course::kOrange);
+        course.Solid({0, 6.1f, 0}, {11, 1.2f, 0.4f});  // the roadside camera would stand behind it
         At({kRoad + 9, -0.2f, kEntrance - 9}).Board("Proving ground >", Course::kOrange, 0.5f);
         At({kRoad, 0, kEntrance}, kRight);
         for (const float x : {-4.6f, 4.6f}) course.Line({x, 0}, {x, -kRoad});
