@@ -16,7 +16,7 @@ namespace {
 constexpr float kProbe = 0.015f;           // m that a probe starts above the surface; it ends as far below
 constexpr float kFlat = 0.99999f;          // cosine between normals that count as equal
 constexpr float kMinCrossingSpeed = 0.5f;  // m/s along the edge's slope
-constexpr float kMinCrossing = 0.0001f;    // m in this step
+constexpr float kMinCrossing = 0.0001f;    // m toward an edge or away from it; less counts as standing
 constexpr float kCrossingTime = 0.02f;     // s, at least, whose way an edge's slope is taken from: over less way it is steeper
 
 Vector3 VelocityAt(const ZELK_BodyState& body, Vector3 point) {
@@ -66,7 +66,7 @@ void LimitEdgeSlope(const Touch& touch, const SphereCast& sample, float cosWall,
     const float way = -glm::dot(velocity, outward) * std::max(deltaTime, kCrossingTime);  // m toward the face
     float tilt = 0;
     if (way > kMinCrossing) {
-        const float left = std::max(0.0f, sine * radius - way);  // m before the edge at the end of the step
+        const float left = std::max(0.0f, sine * radius - way);  // m before the edge at the end of that way
         tilt = (std::sqrt(radius * radius - left * left) - cosine * radius) / way;
     } else if (way < -kMinCrossing) {
         // Down from the face: no steeper than the ground below allows.
