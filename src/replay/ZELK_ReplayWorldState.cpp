@@ -446,7 +446,7 @@ void ZELK_ReplayWorldState::HangPanelsBack() {
 
 void ZELK_ReplayWorldState::RestoreSwitches(const VehicleRecord& record, bool kept) {
     ZELK_CarController& car = *record.car;
-    // Its AI and its inputs come before it, and would read those of the moment shown.
+    // Its AI and its inputs step before it: they would read speed and gear of the moment that the replay showed.
     car.speed = glm::dot(record.body.rigid->Velocity(), record.body.rigid->Rotation() * kForward) * kKphPerMps;
     if (const ZELK_Gearbox* const gearbox = car.Gearbox()) {
         car.shiftingNow = gearbox->shiftingNow;

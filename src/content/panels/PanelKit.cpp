@@ -49,7 +49,7 @@ private:
     std::optional<bool> arrangedFor;
 };
 
-// Of the pivot. The standard margin leaves a middle alone.
+// Where a pivot at that place lies, by the margin. The standard one leaves a middle alone.
 Vector2 PositionAt(Vector2 place, Vector2 margin) {
     Vector2 position;
     for (const int axis : {0, 1})

@@ -11,8 +11,8 @@ namespace content {
 struct VehicleLooks;
 struct VehicleSpec;
 
-// Templates, of a spec with at least an axle, body.shoulder and body.sill. They stay until World::DestroyNow, so build each once, not with every scene.
-// A bare vehicle drives just as well, but has no cockpit, effects, lights, sound, damage or driver.
+// Templates, of a spec with at least an axle, body.shoulder and body.sill. They stay until World::DestroyNow, so build each once, not
+// with every scene. A bare vehicle drives just as well, but has no cockpit, effects, lights, sound, damage or driver.
 ZELK_CarController& BuildVehicle(const VehicleSpec& spec);
 ZELK_CarController& BuildBareVehicle(const VehicleSpec& spec);
 

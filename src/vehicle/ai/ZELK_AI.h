@@ -22,7 +22,7 @@ class ZELK_Gearbox;
 class ZELK_Input;
 class ZELK_Waypoint;
 
-// What it must still know when it drives on
+// What an AI driver must still know when it drives on after a replay
 struct ZELK_AIMemory {
     float pidIntegral = 0, lastSpeedError = 0;  // km/h s, km/h
     bool aiSelectedReverse = false;             // the reverse gear comes from here

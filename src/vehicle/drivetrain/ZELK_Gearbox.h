@@ -18,7 +18,7 @@ struct ZELK_GearSelection {
     CurrentGearState currentGearState;
     float gearInput = 0;  // 1: a gear drives the wheels
     bool shiftingNow = false;
-    bool chosenBySelector = false;  // the gear state
+    bool chosenBySelector = false;  // currentGearState comes from automaticGearSelector
     int TargetGear = 0;             // of the shift, -1: reverse
     float lastTimeShifted = 0;      // s until the next automatic shift
 };

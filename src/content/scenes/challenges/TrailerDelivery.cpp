@@ -61,7 +61,7 @@ void MarkWay(Course& course) {
     for (const float side : {-1.0f, 1.0f}) course.Cone(kBay + Vector3(kBaySize.z / 2, 0, side * (kBaySize.x / 2 + 0.6f)));
 }
 
-// With the key held down. With a trailer, so slowly that a learner's corrections come in time.
+// Who backs up just holds the key down. With a trailer the car is so slow then that a learner's corrections come in time.
 class ReversesSlowly : public Component {
 public:
     static constexpr int kExecutionOrder = ZELK_Limiter::kExecutionOrder;
