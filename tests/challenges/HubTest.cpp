@@ -369,9 +369,9 @@ TEST(Retry, LeadsOutOfAnyGear) {
         return TestPlayer::Car().speed > 15;
     };
     const Slider& lever = *TestPlayer::Find<ZELK_UI_DashboardSlider>().Host().Get<Slider>();
-    for (const char* const way : {"the key for neutral", "the lever at P"}) {
-        SCOPED_TRACE(way);
-        if (way[4] == 'k') player.user.Tap("0");
+    for (const bool byKey : {true, false}) {
+        SCOPED_TRACE(byKey ? "the key for neutral" : "the lever at P");
+        if (byKey) player.user.Tap("0");
         else ZELK_InputManager::AutomaticGear(ZELK_Gearbox::SemiAutomaticDNRPGear::P);
         EXPECT_FALSE(pullsAway());
         player.Retry();
