@@ -36,7 +36,7 @@ void DerbyMatch::OnEnable() {
         return SetEnabled(false);
     }
     active = this;
-    playerHadControl = player && player->canControl;
+    playerHadControl = player && player->CanControlWhenFree();
     if (!(*navMesh)->Added()) (*navMesh)->Add();
     ZELK_Events::OnZELKCollisionEnter.Add(*this, &DerbyMatch::EvaluateImpact);
     LetDriveWhoMay();
