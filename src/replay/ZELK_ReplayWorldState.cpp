@@ -428,19 +428,27 @@ void ZELK_ReplayWorldState::RestoreBodies(const Kept& kept) {
         record.body.RestoreBody();
         record.part->Host().SetActive(record.active);  // else it would be seen once more for its last seconds
     }
-    HangPanelsBack();
+    HangPanelsBack(kept);
 }
 
-// Playback holds only the vehicle itself in place; what hangs on it is a step ahead.
-void ZELK_ReplayWorldState::HangPanelsBack() {
+// Panels of a vehicle that goes back are as they were. Where one stays as it is shown, playback has held only the vehicle itself: they are a
+// step ahead of it, and may move another way.
+void ZELK_ReplayWorldState::HangPanelsBack(const Kept& kept) {
     const auto place = [](const RigidBody& body, Vector3 anchor) {
         return body.Position() + body.Rotation() * (anchor * body.Host().WorldScale());
     };
     for (const PartRecord& record : parts) {
         const Joint* const hinge = record.part && !record.part->Broken() ? record.part->Joint() : nullptr;
         if (!hinge || !record.body.rigid || !hinge->Connected()) continue;
+        if (!Holds(kept.cars, record.owner)) {
+            record.body.RestoreBody();
+            continue;
+        }
         RigidBody& panel = *record.body.rigid;
-        panel.SetPosition(panel.Position() + place(*hinge->Connected(), hinge->connectedAnchor) - place(panel, hinge->anchor));
+        const RigidBody& vehicle = *hinge->Connected();
+        panel.SetPosition(panel.Position() + place(vehicle, hinge->connectedAnchor) - place(panel, hinge->anchor));
+        panel.SetVelocity(vehicle.VelocityAt(panel.WorldCenterOfMass()));
+        panel.SetAngularVelocity(vehicle.AngularVelocity());
     }
 }
 

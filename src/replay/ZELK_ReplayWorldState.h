@@ -134,7 +134,7 @@ private:
     static void RemoveDebrisOfRefittedWheels(const VehicleRecord& record);
     void RestoreObjects(const Kept& kept);
     void RestoreBodies(const Kept& kept);
-    void HangPanelsBack();
+    void HangPanelsBack(const Kept& kept);
     static void RestoreSwitches(const VehicleRecord& record, bool kept);
     static bool LiesWhereItLay(const PartRecord& record, const Kept& kept);
 

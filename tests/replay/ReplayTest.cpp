@@ -478,6 +478,22 @@ TEST_F(Replay, ResumingKeepsVehiclesAndPropsWhereTheFrameShowsThem) {
     EXPECT_EQ(director.ImpactCount(), 0);
 }
 
+TEST_F(Replay, LoosePanelsAreNotFlungAboutWhenItEnds) {
+    const std::vector<Ref<ZELK_DetachablePart>>& panels = driver.car.Damage()->parts;
+    for (const Ref<ZELK_DetachablePart>& panel : panels) panel->RestoreState(static_cast<float>(panel->loosePoint), false);
+    for (const bool resumes : {false, true}) {
+        world.RunSeconds(5);
+        ASSERT_EQ(director.StartReplay(), Result::Started);
+        director.SetRewinding(true);
+        world.RunSeconds(1);
+        if (resumes) EXPECT_TRUE(director.ResumeFromReplay());
+        else director.StopReplay();
+        world.Run(2);
+        for (const Ref<ZELK_DetachablePart>& panel : panels)
+            EXPECT_LT(glm::length(panel->Rigid()->AngularVelocity() - body.AngularVelocity()), 5) << panel->Host().name << resumes;
+    }
+}
+
 TEST_F(Replay, ATrailerIsOnItsHitchInTheFirstAndTheLastFrame) {
     ZELK_TrailerController& trailer = World::Instantiate(content::BuildTrailer(), {0, 0.5f, -4.9f});
     const Joint& hitch = *trailer.Joint();
