@@ -12,8 +12,8 @@ namespace content {
 // What a part of a body is made of.
 enum BodyPart {
     kPaint,
-    kRoofPaint,    // has the headlining on its back
-    kSecondPaint,  // has it, too
+    kRoofPaint,    // with the headlining on its back
+    kSecondPaint,  // with the headlining on its back
     kTrim,
     kGrille,
     kChrome,
