@@ -358,8 +358,8 @@ void ZELK_ReplayWorldState::RestoreLiveVehicleState(const VehicleRecord& record)
     record.modules.Restore(*record.car);
 }
 
-bool ZELK_ReplayWorldState::LiesWhereItLay(const PartRecord& record, const Kept& kept) {
-    return record.part && record.body.rigid && record.broken && record.part->Broken() && !Holds(kept.cars, record.owner);
+bool ZELK_ReplayWorldState::GoesBack(const PartRecord& record, const Kept& kept) {
+    return record.part && record.body.rigid && record.broken == record.part->Broken() && !Holds(kept.cars, record.owner);
 }
 
 // A part that is broken off anew would begin at its place on the vehicle.
@@ -407,7 +407,7 @@ void ZELK_ReplayWorldState::RestoreObjects(const Kept& kept) {
         if (record.car) restore(record.body, Holds(kept.cars, record.car));
     for (const BodyRecord& record : bodies) restore(record, Holds(kept.bodies, record.rigid));
     for (const PartRecord& record : parts)
-        if (LiesWhereItLay(record, kept)) restore(record.body, false);
+        if (GoesBack(record, kept)) restore(record.body, false);
 }
 
 // Once more, and into the bodies: a pose that went through the objects above is no longer exact.
@@ -424,26 +424,22 @@ void ZELK_ReplayWorldState::RestoreBodies(const Kept& kept) {
         if (!Holds(kept.bodies, record.rigid)) record.RestoreBody();
     }
     for (const PartRecord& record : parts) {
-        if (!LiesWhereItLay(record, kept)) continue;
+        if (!GoesBack(record, kept)) continue;
         record.body.RestoreBody();
         record.part->Host().SetActive(record.active);  // else it would be seen once more for its last seconds
     }
     HangPanelsBack(kept);
 }
 
-// Panels of a vehicle that goes back are as they were. Where one stays as it is shown, playback has held only the vehicle itself: they are a
-// step ahead of it, and may move another way.
+// Of vehicles that stay as they are shown. Playback has held only the vehicle itself: they are a step ahead, and may move another way.
 void ZELK_ReplayWorldState::HangPanelsBack(const Kept& kept) {
     const auto place = [](const RigidBody& body, Vector3 anchor) {
         return body.Position() + body.Rotation() * (anchor * body.Host().WorldScale());
     };
     for (const PartRecord& record : parts) {
-        const Joint* const hinge = record.part && !record.part->Broken() ? record.part->Joint() : nullptr;
+        if (!Holds(kept.cars, record.owner) || !record.part || record.part->Broken()) continue;
+        const Joint* const hinge = record.part->Joint();
         if (!hinge || !record.body.rigid || !hinge->Connected()) continue;
-        if (!Holds(kept.cars, record.owner)) {
-            record.body.RestoreBody();
-            continue;
-        }
         RigidBody& panel = *record.body.rigid;
         const RigidBody& vehicle = *hinge->Connected();
         panel.SetPosition(panel.Position() + place(vehicle, hinge->connectedAnchor) - place(panel, hinge->anchor));

@@ -136,7 +136,7 @@ private:
     void RestoreBodies(const Kept& kept);
     void HangPanelsBack(const Kept& kept);
     static void RestoreSwitches(const VehicleRecord& record, bool kept);
-    static bool LiesWhereItLay(const PartRecord& record, const Kept& kept);
+    static bool GoesBack(const PartRecord& record, const Kept& kept);
 
     ZELK_ReplayDirector& director;
     bool captured = false;

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "content/materials/SceneMaterials.h"
+#include "content/scenery/Course.h"
 #include "content/scenery/FarLevel.h"
 #include "content/scenery/Land.h"
 #include "content/scenery/RoadLine.h"
@@ -165,26 +166,18 @@ void content::AddRoadside(SceneObject& scene, const RoadLine& road) {
 void content::AddStartArch(SceneObject& scene, const RoadLine& road, float along) {
     constexpr float kHalf = 6.6f, kLow = 5.2f, kSquare = 0.55f;  // m
     const RoadLine::RoadSample place = road.At(along);
-    StaticBatch batch;
-    const engine::Quaternion turn = engine::Facing(place.forward);
-    batch.StandAt(place.position, turn);
-    const auto addSolid = [&](Vector3 center, Vector3 size) {
-        auto& box = scene.AddChild("Start").Add<engine::BoxCollider>();
-        box.Host().SetPosition(place.position + turn * center);
-        box.Host().SetRotation(turn);
-        box.size = size;
-        box.material = HullMaterial();
-    };
+    Course course(scene);
+    course.At(place.position, place.forward);
     for (const float side : {-1.0f, 1.0f}) {
-        batch.Box({side * kHalf, 3, 0}, {0.35f, 7, 0.35f}, kSteel);
-        addSolid({side * kHalf, 3, 0}, {0.4f, 7, 0.4f});
+        course.batch.Box({side * kHalf, 3, 0}, {0.35f, 7, 0.35f}, kSteel);
+        course.Solid({side * kHalf, 3, 0}, {0.4f, 7, 0.4f});
     }
-    addSolid({0, kLow + kSquare, 0}, {2 * kHalf, 2 * kSquare, 0.2f});  // the roadside camera would stand behind it
+    course.Solid({0, kLow + kSquare, 0}, {2 * kHalf, 2 * kSquare, 0.2f});  // the roadside camera would stand behind it
     const int columns = static_cast<int>(2 * kHalf / kSquare);
     for (int row = 0; row < 2; ++row)
         for (int column = 0; column < columns; ++column)
-            batch.Box({(static_cast<float>(column) - static_cast<float>(columns - 1) / 2) * kSquare,
-                       kLow + (static_cast<float>(row) + 0.5f) * kSquare, 0},
-                      {kSquare, kSquare, 0.2f}, (row + column) % 2 ? kWhite : kBlack);
-    batch.Finish(scene);
+            course.batch.Box({(static_cast<float>(column) - static_cast<float>(columns - 1) / 2) * kSquare,
+                              kLow + (static_cast<float>(row) + 0.5f) * kSquare, 0},
+                             {kSquare, kSquare, 0.2f}, (row + column) % 2 ? kWhite : kBlack);
+    course.Finish();
 }
