@@ -44,7 +44,11 @@ TEST(Workshop, EveryDeviceChangesSomethingOnEveryPageAndResetsIt) {
                   (std::array{4, 1, 1, 0, 2, 2}));
         EXPECT_EQ(stored.customizationData->cambersRear, 4);
 
-        for (const char* control : {"Options", "Workshop", "Reset all"}) user.Press(control);
+        for (const char* control :
+             {"Options", "Workshop", "Reset all", "Suspension", "Reset all", "Done", "Options", "Workshop", "Reset all"})
+            user.Press(control);
+        EXPECT_TRUE(Preferences::Has("Sedan")) << "one press takes all back";
+        user.Press("Reset all");
         EXPECT_FALSE(Preferences::Has("Sedan"));
         EXPECT_EQ(TestUser::Find("Camber Rear")->Get<Slider>()->Value(), 0);
         EXPECT_TRUE(TestWorld::log.empty()) << TestWorld::log.front();
@@ -72,6 +76,8 @@ TEST(Workshop, EveryPageFitsEveryScreenBesideTheCarAndLookingChangesNothing) {
         }
         user.Press("Paint");
         EXPECT_NEAR(TestUser::Find("Own mixture/Blue/Blue")->Get<Slider>()->Value(), 0.42f, 0.001f) << "the sedan's own";
+        user.Press("Reset all");
+        EXPECT_EQ(LayoutFaults(), "") << "asking back";
         user.Press("Done");
         EXPECT_FALSE(Preferences::Has("Sedan"));
         EXPECT_EQ(Camera::Main()->Host().LocalRotation(), Quaternion());

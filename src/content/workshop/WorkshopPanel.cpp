@@ -1,6 +1,7 @@
 // The workshop: a sheet at the right edge with a page for each manager of the player's vehicle.
 
 #include <functional>
+#include <utility>
 
 #include "content/panels/DrivingPanels.h"
 #include "content/panels/SettingsSheet.h"
@@ -9,6 +10,7 @@
 #include "engine/core/Preferences.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Strings.h"
+#include "engine/input/Input.h"
 #include "engine/ui/LayoutHints.h"
 #include "engine/ui/Stack.h"
 #include "featurelab/ZELK_UI_FeatureSettings.h"
@@ -130,6 +132,32 @@ public:
 
     void Close() { pages->SetActive(false); }
     void Open() { pages->SetActive(true); }
+};
+
+// Asks back by the words of its button, and takes only the very next press for a yes.
+class SecondPress : public Component {
+public:
+    std::string_view words, question;
+    Ref<Text> label;
+    WiredEvent<> confirmed;
+
+    void OnClick() {
+        Ask(!asked);
+        if (!asked) confirmed.Raise();
+    }
+    void OnPointerDown(PointerEvent&) override { pressed = true; }
+    void OnEnable() override { Ask(false); }
+    void OnFrame() override {
+        if (!std::exchange(pressed, false) && !Input::Presses().empty()) Ask(false);
+    }
+
+private:
+    void Ask(bool now) {
+        asked = now;
+        label->Set(asked ? question : words);
+    }
+
+    bool asked = false, pressed = false;
 };
 
 // Nobody drives meanwhile. Springs push along the body's own axis, so even a standing vehicle with one end raised would roll away,
@@ -348,10 +376,15 @@ void AddHeader(Dashboard& dashboard, SceneObject& header, SceneObject& pages) {
 
     auto& reopener = header.Add<Reopener>();
     reopener.pages = &pages;
-    Button& reset = AddButton(header, "Reset all");
-    reset.clicked.Wire(reopener, &Reopener::Close);  // first, or a save that is pending would follow the deletion
-    AddWidget(reset, &ZELK_UI_DeleteCustomization::OnClick);
-    reset.clicked.Wire(reopener, &Reopener::Open);
+    constexpr std::string_view kReset = "Reset all", kQuestion = "Really reset?";
+    Button& button = AddButton(header, kQuestion, {.name = std::string(kReset)});  // the longer words: it has room for both
+    auto& reset = AddWidget(button, &SecondPress::OnClick);
+    reset.words = kReset;
+    reset.question = kQuestion;
+    reset.label = button.Host().FindBelow<Text>(Inactive::Include);
+    reset.confirmed.Wire(reopener, &Reopener::Close);  // first, or a save that is pending would follow the deletion
+    reset.confirmed.Wire(button.Host().Add<ZELK_UI_DeleteCustomization>(), &ZELK_UI_DeleteCustomization::OnClick);
+    reset.confirmed.Wire(reopener, &Reopener::Open);
 
     Button& done = AddButton(header, "Done", {.look = Look::Primary, .keys = kBack});
     done.clicked.Wire(dashboard, &Dashboard::CloseCustomization);
