@@ -7,6 +7,9 @@
 #include "engine/physics/RigidBody.h"
 #include "tests/support/TestPlayer.h"
 #include "vehicle/ZELK.h"
+#include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/drivetrain/ZELK_FuelTank.h"
 
 using namespace engine;
 using namespace QuorvanGames::Wendmoor::TimedStage;
@@ -105,6 +108,19 @@ TEST_F(TimedStage, ARailLeadsBackAndWhoIsStuckIsToldToRetry) {
     player.Hold({.throttle = true}, 8);
     EXPECT_FALSE(player.Reads("Backspace to retry"));
     player.Hold({.throttle = true}, 4);
+    EXPECT_TRUE(player.Reads("Press Backspace to retry")) << player.Screen();
+}
+
+TEST_F(TimedStage, WhoSwitchedTheEngineOffIsToldHowToStartItUnlessTheTankIsEmpty) {
+    player.user.Tap("i");
+    player.Hold({.throttle = true}, 4);
+    EXPECT_TRUE(player.Reads("The engine is off. Press I")) << player.Screen();
+    player.user.Tap("i");
+    player.Step({});
+    EXPECT_FALSE(player.Reads("The engine is off.")) << "another press would stop it again";
+
+    TestPlayer::Car().Addon(&ZELK_OtherAddons::FuelTank)->fuelTankCapacity = 0;
+    player.Hold({.throttle = true}, 12);
     EXPECT_TRUE(player.Reads("Press Backspace to retry")) << player.Screen();
 }
 

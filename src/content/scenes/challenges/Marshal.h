@@ -34,7 +34,7 @@ public:
 private:
     engine::Vector3 place;  // that he does not get away from
     float seconds = 0;      // that he tried to
-    bool strayed = false;
+    bool strayed = false, engineOff = false;
     std::string said;
 };
 
