@@ -1,7 +1,7 @@
 # Sourced by ./run and ./test: installs the packages that are missing, and builds.
 
 libraries=(libbullet-dev libglm-dev libsdl2-dev libepoxy-dev libegl-dev libgles-dev libopenal-dev libfreetype-dev
-    libimgui-dev librecast-dev nlohmann-json3-dev libpng-dev libtbb-dev libgtest-dev libbenchmark-dev)
+    librecast-dev nlohmann-json3-dev libpng-dev libtbb-dev libgtest-dev libbenchmark-dev)
 packages=(g++ cmake ninja-build ccache pkg-config libegl-mesa0 libgl1-mesa-dri fonts-dejavu-core fonts-dejavu-extra "${libraries[@]}")
 
 # install_missing PACKAGE ...

@@ -83,7 +83,7 @@ void AddSceneButtons(ZELK_DemoAIO& switcher, SceneObject& card) {
 // The bench's panels fill the screen and lie over every canvas, so the way back is a panel there, beside the bench's title.
 class WayOutOfBench : public Component {
 public:
-    static constexpr int kExecutionOrder = -100;  // of two boxes, the first one lies on top
+    static constexpr int kExecutionOrder = 1;  // of two boxes, the last one lies on top
 
     Ref<SceneObject> house;
 

@@ -146,8 +146,7 @@ void CanvasMesh::Add(const Quads& quads, Color tint, const Showing& showing) {
     const Edges bounds = placement.Bounds(quads.min, quads.max);
     if (bounds.left >= clip.right || bounds.right <= clip.left || bounds.bottom >= clip.top || bounds.top <= clip.bottom) return;
 
-    if (pieces.empty() || pieces.back().texture != quads.texture || pieces.back().clip != clip)
-        pieces.push_back({.firstQuad = vertices.size() / 4, .clip = clip, .texture = quads.texture});
+    BeginPiece(quads.texture, clip);
 
     Vector2 shift;
     const bool upright = placement.x.y == 0 && placement.y.x == 0;
@@ -171,6 +170,21 @@ void CanvasMesh::Add(const Quads& quads, Color tint, const Showing& showing) {
             for (int i = 0; i < 4; ++i) vertices.push_back({corners[i], quad.corners[i].uv, packed});
     }
     pieces.back().quadCount = vertices.size() / 4 - pieces.back().firstQuad;
+}
+
+void CanvasMesh::BeginPiece(const std::shared_ptr<Texture>& texture, const Edges& clip) {
+    if (pieces.empty() || pieces.back().texture != texture || pieces.back().clip != clip)
+        pieces.push_back({.firstQuad = vertices.size() / 4, .clip = clip, .texture = texture});
+}
+
+void CanvasMesh::Add(const Rectangle& place, const Rectangle& part, std::uint32_t color) {
+    const float right = place.x + place.width, top = place.y + place.height;
+    const float partRight = part.x + part.width, partTop = part.y + part.height;
+    vertices.push_back({{place.x, place.y}, {part.x, part.y}, color});
+    vertices.push_back({{place.x, top}, {part.x, partTop}, color});
+    vertices.push_back({{right, top}, {partRight, partTop}, color});
+    vertices.push_back({{right, place.y}, {partRight, part.y}, color});
+    ++pieces.back().quadCount;
 }
 
 // Lines of graphs, turned boxes and hairlines get a soft rim, one pixel wide.

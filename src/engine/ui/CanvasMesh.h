@@ -17,6 +17,12 @@ class CanvasMesh {
 public:
     static void DrawAll();  // once per frame: builds what changed, and draws
 
+    void Clear();
+    void Add(const Quads& quads, Color tint, const Showing& showing);
+    void BeginPiece(const std::shared_ptr<Texture>& texture, const Edges& clip);   // for the next ones
+    void Add(const Rectangle& place, const Rectangle& part, std::uint32_t color);  // on the screen
+    void SendToScreen();                                                           // must not change before the picture is drawn
+
 private:
     struct Piece {  // neighbours with the same texture and clip
         std::size_t firstQuad = 0, quadCount = 0;
@@ -26,10 +32,7 @@ private:
 
     void Collect(const Canvas& canvas);
     static const Quads& Build(Drawable& drawable, const Placement& placement);
-    void Add(const Quads& quads, Color tint, const Showing& showing);
     void AddSmooth(const Vector2 (&corners)[4], std::uint32_t color);
-    void Clear();
-    void SendToScreen();
     void SendToWorld(const Canvas& canvas);
 
     bool inWorld = false;

@@ -16,9 +16,9 @@ namespace engine {
 
 namespace {
 
-constexpr int kGlyphSize = 64;            // pixels, of the font
-constexpr int kSpread = 4;                // pixels around an outline that know their distance; enough down to a size of 8
-constexpr int kWidth = 1024, kSolid = 4;  // pixels
+constexpr int kGlyphSize = 64;                          // pixels, of the font
+constexpr int kSpread = kGlyphSize * GlyphAtlas::kRim;  // pixels around an outline that know their distance; enough down to a size of 8
+constexpr int kWidth = 1024, kSolid = 4;                // pixels
 constexpr std::uint32_t kWhite = 0xFFFFFF;
 
 // Distances to the outline of a glyph, from 0 outside to 255 inside.

@@ -16,8 +16,10 @@ class Texture;
 // Its first corner is solid, so that plain colours are drawn together with text.
 class GlyphAtlas {
 public:
+    static constexpr float kRim = 1.0f / 16;  // around each glyph, in shares of the font size
+
     struct Glyph {
-        Rectangle place;  // from the pen on the baseline, in shares of the font size
+        Rectangle place;  // with its rim, from the pen on the baseline, in shares of the font size
         Rectangle part;   // of the texture, 0..1
     };
     static const Glyph& Find(FontFace& face, unsigned glyph);  // drawn when first asked for

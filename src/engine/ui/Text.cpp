@@ -104,13 +104,9 @@ void Text::OnBuild(Quads& quads) {
             left = std::min(left, area.x + area.width - x - thickness);
             quads.Add({left + x, baseline - 0.2f * size, thickness, size}, color);
         }
-        for (int i = line.first; i < line.first + line.count; ++i) {
-            const TextLayout::Character& character = layout.characters[i];
-            const auto& [place, part] = GlyphAtlas::Find(*layout.face, character.glyph);
-            if (place.width == 0) continue;
-            quads.Add({left + (character.x + place.x) * size, baseline + place.y * size, place.width * size, place.height * size},
-                      character.color < 0 ? color : FromTag(character.color, color.a), part);
-        }
+        layout.Write(line, {left, baseline}, size, [&](const Rectangle& place, const Rectangle& part, std::int32_t tag) {
+            quads.Add(place, tag < 0 ? color : FromTag(tag, color.a), part);
+        });
         baseline -= layout.lineStep * size;
     }
 }

@@ -2,27 +2,11 @@
 
 #include <SDL.h>
 
-#include <algorithm>
-
 #include "engine/ui/Text.h"
 
 namespace engine {
 
 namespace {
-
-bool Continues(char byte) { return (byte & 0xC0) == 0x80; }  // a character of several bytes
-
-std::size_t Before(const std::string& text, std::size_t place) {
-    while (place > 0 && Continues(text[--place])) {
-    }
-    return place;
-}
-
-std::size_t After(const std::string& text, std::size_t place) {
-    while (place < text.size() && Continues(text[++place])) {
-    }
-    return place;
-}
 
 void ShowPhoneKeyboard(bool shown) {
     if (!SDL_WasInit(SDL_INIT_VIDEO) || !SDL_HasScreenKeyboardSupport()) return;
@@ -39,7 +23,7 @@ void TextField::Set(std::string_view newValue) {
 
 void TextField::SetSilently(std::string_view newValue) {
     value = newValue;
-    *caret = value.size();
+    editor->Place(value.size());
     Show();
 }
 
@@ -49,43 +33,28 @@ void TextField::Show() {
     text->style.tags = false;  // what the player types is never hidden
     text->style.wrap = false;
     text->Set(value);
-    const auto characters =
-        std::count_if(value.begin(), value.begin() + static_cast<std::ptrdiff_t>(*caret), [](char byte) { return !Continues(byte); });
-    text->ShowCaret(*focused ? static_cast<int>(characters) : -1);
+    text->ShowCaret(*focused ? LineEditor::CharactersBefore(value, editor->caret) : -1);
 }
 
-void TextField::Replace(std::size_t begin, std::size_t end, std::string_view with) {
-    if (begin == end && with.empty()) return;
-    value.replace(begin, end - begin, with);
-    *caret = begin + with.size();
+void TextField::ShowEdited(bool changedValue) {
     Show();
-    changed.Raise(value);
+    if (changedValue) changed.Raise(value);
 }
 
 void TextField::Type(std::string_view typed) {
-    if (!*focused) return;
-    std::string line(typed);
-    std::erase_if(line, [](char byte) { return static_cast<unsigned char>(byte) < ' '; });
-    Replace(*caret, *caret, line);
+    if (*focused) ShowEdited(editor->Type(value, typed));
 }
 
 void TextField::Press(std::string_view key) {
     if (!*focused) return;
     if (key == "enter" || key == "numpadEnter" || key == "escape") return EndEditing();
-    if (key == "backspace") return Replace(Before(value, *caret), *caret, {});
-    if (key == "delete") return Replace(*caret, After(value, *caret), {});
-    if (key == "leftArrow") *caret = Before(value, *caret);
-    else if (key == "rightArrow") *caret = After(value, *caret);
-    else if (key == "home") *caret = 0;
-    else if (key == "end") *caret = value.size();
-    else return;
-    Show();
+    ShowEdited(editor->Press(value, key));
 }
 
 void TextField::BeginEditing() {
     if (*focused || !ActiveAndEnabled() || !CanInteract()) return;
     *focused = true;
-    *caret = value.size();
+    editor->Place(value.size());
     Show();
     ShowPhoneKeyboard(true);
 }

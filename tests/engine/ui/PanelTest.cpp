@@ -13,13 +13,18 @@ struct PanelTests : testing::Test {
                      .draw = &Panels::CallAll}};
     InputDevice& mouse = Input::AddDevice("Mouse");
 
-    void Click(Vector2 fromUpperLeft) {
+    void Move(Vector2 fromUpperLeft) {
         mouse.Set("position", {fromUpperLeft.x, Screen::height - fromUpperLeft.y});
         app.RunFrame();
-        mouse.Set("leftButton", 1);
+    }
+    void Hold(bool down) {
+        mouse.Set("leftButton", down ? 1.0f : 0.0f);
         app.RunFrame();
-        mouse.Set("leftButton", 0.0f);
-        app.RunFrame();
+    }
+    void Click(Vector2 fromUpperLeft) {
+        Move(fromUpperLeft);
+        Hold(true);
+        Hold(false);
     }
 };
 
@@ -77,4 +82,137 @@ TEST_F(PanelTests, APressOnAPanelDoesNotReachTheCanvasBelow) {
     EXPECT_EQ(clicks, 0);
     Click({150, 50});
     EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(PanelTests, OfOverlappingBoxesTheLastOneAnswers) {
+    struct Bench : Component {
+        std::string clicks;
+        void OnPanels(Panels& panels) override {
+            for (const char* name : {"1", "2"}) {
+                const auto box = panels.Box(*name == '1' ? 0 : 50, 0, 200, 100);
+                if (panels.Button(name, -1, 80)) clicks += name;
+            }
+        }
+    };
+    auto& bench = World::Create("Bench").Add<Bench>();
+    Click({30, 50});
+    Click({100, 50});
+    Move({30, 50});
+    Hold(true);
+    Move({220, 50});
+    Hold(false);  // not where it went down
+    EXPECT_EQ(bench.clicks, "12");
+}
+
+TEST_F(PanelTests, ATextFieldIsEditedLikeAnyOther) {
+    struct Bench : Component {
+        std::string text = "Race";
+        bool enabled = true;
+        void OnPanels(Panels& panels) override {
+            const auto box = panels.Box(0, 0, 200, 100);
+            const auto state = panels.Enabled(enabled);
+            panels.TextField(text);
+        }
+    };
+    auto& bench = World::Create("Bench").Add<Bench>();
+    InputDevice& keyboard = Input::AddDevice("Keyboard");
+    const auto press = [&](const char* key) {
+        keyboard.Set(key, 1);
+        keyboard.Set(key, 0.0f);
+        app.RunFrame();
+    };
+    const auto type = [&](const char* text) {
+        keyboard.Type(text);
+        app.RunFrame();
+    };
+    constexpr Vector2 kBegin{12, 18}, kEnd{180, 18}, kBeside{300, 300};
+
+    type("no focus yet");
+    Click(kEnd);
+    type("r€s");
+    press("leftArrow");
+    press("backspace");
+    EXPECT_EQ(bench.text, "Racers");
+    Click(kBegin);
+    type("A ");
+    EXPECT_EQ(bench.text, "A Racers");
+
+    Move(kBegin);
+    Hold(true);
+    Move(kEnd);  // selects all of it
+    Hold(false);
+    type("Drift");
+    EXPECT_EQ(bench.text, "Drift");
+    press("escape");
+    type("ignored");
+    EXPECT_EQ(bench.text, "Race");
+
+    Click(kEnd);
+    Click(kEnd);  // twice quickly: all again
+    press("delete");
+    EXPECT_EQ(bench.text, "");
+    bench.text = "Set by the bench";
+    type("!");
+    Click(kBeside);
+    type("ignored");
+    EXPECT_EQ(bench.text, "!Set by the bench");
+
+    Click(kEnd);
+    bench.enabled = false;
+    type("ignored");
+    EXPECT_EQ(bench.text, "!Set by the bench");
+}
+
+TEST_F(PanelTests, AScrollAreaMovesByWheelBarAndOffset) {
+    struct Bench : Component {
+        Vector2 offset;
+        int rows = 20, clicked = -1;
+        void OnPanels(Panels& panels) override {
+            const auto scale = panels.Scale(0.5f);
+            const auto box = panels.Box(0, 0, 400, 216);
+            const auto area = panels.Scroll(offset);
+            for (int row = 0; row < rows; ++row)
+                if (panels.Button("Row", -1, 46)) clicked = row;
+        }
+    };
+    auto& bench = World::Create("Bench").Add<Bench>();
+    constexpr float kHidden = 20 * 50 - 4 - 200;
+    const auto turn = [&](float notches) {
+        mouse.Set("scroll", {0, notches * 120});
+        app.RunFrame();
+        app.RunFrame();
+    };
+
+    Click({100, 10});
+    EXPECT_EQ(bench.clicked, 0);
+    Click({100, 107});  // the next row, but for the box
+    EXPECT_EQ(bench.clicked, 0);
+    turn(-1);
+    EXPECT_EQ(bench.offset.y, 0);  // beside it
+    Move({100, 50});
+    turn(-1);
+    EXPECT_GT(bench.offset.y, 50);
+    turn(-100);
+    EXPECT_EQ(bench.offset.y, kHidden);
+    Click({100, 100});
+    EXPECT_EQ(bench.clicked, 19);
+
+    bench.offset.y = 100;
+    app.RunFrame();
+    Click({100, 10});
+    EXPECT_EQ(bench.clicked, 2);
+
+    bench.offset.y = 0;
+    Move({192, 8});
+    Hold(true);
+    Move({192, 300});
+    EXPECT_EQ(bench.offset.y, kHidden);
+    Move({192, 8});
+    Hold(false);
+    EXPECT_EQ(bench.offset.y, 0);
+
+    bench.offset.y = 100;
+    bench.rows = 2;  // they fit
+    app.RunFrame();
+    EXPECT_EQ(bench.offset.y, 0);
 }
