@@ -281,13 +281,14 @@ void ShowBar(const State& state, float hidden) {
     ShowPlate(state, {bar.x + margin, handle() - length, bar.width - 2 * margin, length}, color, kBar);
 }
 
-void EndArea(State& state) {
+void EndArea(State& state, const State& before) {
     const float end = state.pen.y + (kGap.y - state.offset->y) * state.scale;
     const float hidden = std::max(state.room.bottom - end, 0.0f);
     if (std::exchange(known[state.area].hidden, hidden) > 0 && state.area.item > 0 && hidden > 0) ShowBar(state, hidden);
     if (hidden > 0 && state.box == pointer.box && Covers(state.clip, pointer.place))
         state.offset->y -= std::exchange(pointer.wheel, 0) * kNotch / state.scale;
     state.offset->y = Clamp(state.offset->y, 0, hidden / state.scale);
+    state = before;
 }
 
 }
@@ -339,10 +340,7 @@ Panels::Scope Panels::Box(float x, float y, float width, float height) {
     state.clip.right -= padding.x / 2;
     const Edges room{left + padding.x, top - padding.y, state.box.right - padding.x, state.box.bottom + padding.y};
     BeginArea(state, room, known[state.area].offset);
-    return {*this, before, [](State& state, const State& before) {
-                EndArea(state);
-                state = before;
-            }};
+    return {*this, before, &EndArea};
 }
 
 Panels::Scope Panels::Row() {
@@ -365,10 +363,7 @@ Panels::Scope Panels::Scroll(Vector2& offset) {
     BeginArea(state, room, offset);
     before.rowEnd = before.room.bottom;
     EndRow(before);
-    return {*this, before, [](State& state, const State& before) {
-                EndArea(state);
-                state = before;
-            }};
+    return {*this, before, &EndArea};
 }
 
 Panels::Name Panels::NextItem() {
