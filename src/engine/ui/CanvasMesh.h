@@ -19,9 +19,9 @@ public:
 
     void Clear();
     void Add(const Quads& quads, Color tint, const Showing& showing);
-    void BeginPiece(const std::shared_ptr<Texture>& texture, const Edges& clip);   // for the next ones
-    void Add(const Rectangle& place, const Rectangle& part, std::uint32_t color);  // on the screen
-    void SendToScreen();                                                           // must not change before the picture is drawn
+    void BeginPiece(const std::shared_ptr<Texture>& texture, const Edges& clip);   // for the next one
+    void Add(const Rectangle& place, const Rectangle& part, std::uint32_t color);  // a single quad, in pixels from the lower left
+    void SendToScreen();                                                           // it must stay as it is until the picture is drawn
 
 private:
     struct Piece {  // neighbours with the same texture and clip

@@ -60,10 +60,10 @@ struct Typing {
     Name field;
     LineEditor editor;
     std::string before;
-    float shift = 0;       // pixels by which a long text stands further left
-    double pressedAt = 0;  // s
-    bool all = false;      // selected by a double click
-    bool seen = false;     // in this picture
+    float shift = 0;        // pixels by which a long text stands further left
+    double pressedAt = -1;  // s
+    bool all = false;       // selected by a double click
+    bool seen = false;      // in this picture
 };
 
 std::vector<Edges> boxes, shownBoxes;  // of this picture and the last one
@@ -76,7 +76,11 @@ float grip = 0;  // pixels from the upper end of a bar's handle
 Typing typing;
 CanvasMesh mesh;
 
-const AtStart reset{[] { shownBoxes.clear(); }};
+const AtStart reset{[] {
+    shownBoxes.clear();
+    known.clear();
+    held = typing.field = {};
+}};
 
 bool Covers(const Edges& area, Vector2 pixel) {
     return pixel.x >= area.left && pixel.x < area.right && pixel.y >= area.bottom && pixel.y < area.top;
