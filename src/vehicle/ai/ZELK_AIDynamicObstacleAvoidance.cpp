@@ -118,7 +118,7 @@ void ZELK_AIDynamicObstacleAvoidance::LookAtObstacles() {
         if (!object || !object->Get<Collider>() || object->Inside(Vehicle())) continue;
         Obstacle obstacle{.object = object};
         object->Each<Collider>([&](const Collider& collider) {
-            if (!collider.trigger) obstacle.bounds.Include(collider.WorldBounds());
+            if (&collider.Host() == object && !collider.trigger) obstacle.bounds.Include(collider.WorldBounds());
         });
         if (const RigidBody* const body = object->FindAbove<RigidBody>()) obstacle.velocity = body->Velocity();
         if (!obstacle.bounds.Empty()) obstacles.push_back(obstacle);

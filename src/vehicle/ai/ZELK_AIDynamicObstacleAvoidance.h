@@ -48,7 +48,7 @@ public:
 private:
     struct Obstacle {
         const engine::SceneObject* object;  // for the step of the look only
-        engine::Bounds bounds;              // m, world: one box round all its colliders
+        engine::Bounds bounds;              // m, world: one box round its own colliders
         engine::Vector3 velocity;           // m/s
     };
     struct Risk {

@@ -197,6 +197,11 @@ TEST_F(Drivers, SteerToTheFreerSideOfWhatIsSuddenlyAhead) {
     EXPECT_EQ(steeringWith({0.7f, 0, 9}, 0), 0);  // who stands needs no help
     EXPECT_EQ(steeringWith({9, 0, 9}, 8), 0);
     EXPECT_EQ(steeringWith({0, 0, -9}, 8), 0);
+
+    auto& arm = box.AddChild("Arm").Add<BoxCollider>();  // high above, it makes a lamp post no wider
+    arm.center = {0, 5, 0};
+    arm.size = {8, 0.2f, 0.2f};
+    EXPECT_EQ(steeringWith({4, 0, 9}, 8), 0);
 }
 
 TEST_F(Drivers, HoldStillWhereNoNavigationMeshIs) {
