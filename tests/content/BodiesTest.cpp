@@ -10,6 +10,7 @@
 #include "content/vehicles/VehicleLooks.h"
 #include "content/vehicles/Vehicles.h"
 #include "engine/core/World.h"
+#include "engine/render/Decal.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
@@ -101,6 +102,16 @@ TEST(VehicleBodies, TellWhatTheyCannotBeBuiltWithout) {
     for (const VehicleSpec& spec : {noAxle, noShoulder, noSill}) {
         EXPECT_THROW(BuildVehicle(spec), std::invalid_argument);
         EXPECT_THROW(BuildBareVehicle(spec), std::invalid_argument);
+    }
+}
+
+TEST(VehicleBodies, HaveRoomForDecalsBesideAnyNumberOfAxles) {
+    TestWorld world;
+    for (const std::vector<float>& axles : {std::vector{1.35f}, {-1.35f}, {1.35f, -0.6f, -1.35f}, {1.5f, 1, -1, -1.5f}}) {
+        VehicleSpec spec = OffRoader();  // whose running gear is seen, too
+        spec.axles.resize(axles.size());
+        for (std::size_t i = 0; i < axles.size(); ++i) spec.axles[i].z = axles[i];
+        BuildVehicle(spec).Host().Each<Decal>([](const Decal& decal) { EXPECT_GT(decal.size.x, 0.3f); }, Inactive::Include);
     }
 }
 

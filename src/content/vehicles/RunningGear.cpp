@@ -307,5 +307,5 @@ void content::AddRunningGear(SceneObject& root, const VehicleSpec& spec) {
             .Add<ZELK_ExhaustVibration>();
     assembly.AddFrontCorner(*wheels.at(0));
     assembly.AddFrontCorner(*wheels.at(1));
-    assembly.AddRearAxle(*wheels.at(2), *wheels.at(3));
+    if (wheels.size() > 2) assembly.AddRearAxle(*wheels.end()[-2], *wheels.back());
 }

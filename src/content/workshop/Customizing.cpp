@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "content/effects/Lamps.h"
@@ -152,6 +153,21 @@ private:
         Add<ZELK_VehicleUpgrade_SirenManager>(setups.sirens).sirens = {&bar.Add<ZELK_VehicleUpgrade_Siren>()};
     }
 
+    // Where the longest stretch between arches begins and ends
+    std::pair<float, float> FreeSide() const {
+        const float clear = spec.wheels.radius + body.archGap + 0.08f, tail = body.rear + 0.1f;  // m from an axle to the end of its arch
+        float from = body.front - 0.1f, front = from, rear = from;
+        const auto measure = [&](float to) {
+            if (from - to > front - rear) front = from, rear = to;
+        };
+        for (const AxleSpec& axle : spec.axles) {
+            measure(std::max(axle.z + clear, tail));
+            from = axle.z - clear;
+        }
+        measure(tail);
+        return {front, rear};
+    }
+
     // The picture's x runs along the vehicle; on a face, across it.
     void AddDecals() {
         using Manager = ZELK_VehicleUpgrade_DecalManager;
@@ -175,8 +191,8 @@ private:
         add(Manager::kBack, {0, cabin.height + 0.01f, (cabin.roofFront + cabin.roofRear) / 2}, -kUp, kRight,
             {cabin.roofFront - cabin.roofRear, 1.7f * cabin.roofHalfWidth, cabin.crown + 0.06f});
 
-        const float clear = spec.wheels.radius + body.archGap + 0.08f;  // m from an axle to the end of its arch
-        const float front = spec.axles[0].z - clear, rear = std::max(spec.axles[1].z + clear, body.rear + 0.1f), z = (front + rear) / 2;
+        const auto [front, rear] = FreeSide();
+        const float z = (front + rear) / 2;
         const float low = body.sill.At(z) + 0.16f, high = body.shoulder.At(z) - 0.16f;
         for (const float side : {-1.0f, 1.0f})
             add(side < 0 ? Manager::kLeft : Manager::kRight, {side * (body.halfWidth + 0.04f), (low + high) / 2, z}, -side * kRight, kUp,
