@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "content/panels/PanelKit.h"
+#include "engine/core/World.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasInput.h"
 #include "input/ZELK_InputManager.h"
 #include "tests/support/LayoutCheck.h"
@@ -127,4 +129,11 @@ TEST(PanelKit, AButtonSwellsUnderThePointerSinksWhenPressedAndDimsWhenSwitchedOf
     button.Get<Button>()->interactable = false;
     EXPECT_FLOAT_EQ(scaleAfter(true), 1);
     EXPECT_FLOAT_EQ(button.FindBelow<Text>()->color.a, 0.45f);
+}
+
+TEST(PanelKit, KeepsTheUnitsThatACanvasIsGiven) {
+    TestWorld world;
+    SceneObject& panel = World::CreateTemplate("Panel");
+    kit::AddCanvas(panel, "Canvas").Get<Canvas>()->reference = {960, 540};
+    EXPECT_FLOAT_EQ(World::Instantiate(panel).FindBelow<Canvas>()->ScaleFactor(), 2);
 }

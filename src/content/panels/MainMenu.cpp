@@ -65,8 +65,7 @@ public:
 private:
     void Arrange(const Arrangement& arrangement) {
         if (std::exchange(arranged, &arrangement) == &arrangement) return;
-        canvas->reference = arrangement.room;
-        canvas->leastWidth = {};
+        canvas->reference = {arrangement.room.x, arrangement.room.y};
         board->sizeDelta = arrangement.board;
         Pin(preview->Host(), arrangement.preview, kPreview, {});
         cards->Host().FindBelow<Grid>()->columns = hub->cardsPerRow = arrangement.columns;

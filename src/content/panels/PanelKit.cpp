@@ -21,17 +21,16 @@ namespace content::kit {
 
 namespace {
 
-constexpr Vector2 kDesktop{1920, 1080}, kPhone{1440, 810};  // units that a screen of 16:9 counts
-constexpr float kLeastDesktop = 1740;                       // units, for the replay's bar
-constexpr Vector2 kLeastPhone{1430, 720};                   // for what stands along the upper edge
+constexpr Vector2 kLeastPhone{1430, 720};  // units, for what stands along the upper edge
+constexpr Canvas::Reference kPhone{1440, 810, kLeastPhone};
+constexpr Canvas::Reference kDesktop{1920, 1080, Vector2{1740}};  // the least for the replay's bar
 
-// The canvas of a template is made before its screen is known.
+// The canvas of a template is made before its screen is known. One that was given other units keeps them.
 class DeviceUnits : public Component {
 public:
     void OnCreate() override {
-        Canvas& canvas = *Host().Get<Canvas>();
-        canvas.reference = Screen::mobile ? kPhone : kDesktop;
-        canvas.leastWidth = Screen::mobile ? kLeastPhone : Vector2{kLeastDesktop};
+        Canvas::Reference& reference = Host().Get<Canvas>()->reference;
+        if (reference == kPhone || reference == kDesktop) reference = Screen::mobile ? kPhone : kDesktop;
     }
 };
 
@@ -89,7 +88,9 @@ float ThumbSize() { return Screen::mobile ? 84 : kControl; }
 
 SceneObject& AddCanvas(SceneObject& parent, std::string name, int order) {
     SceneObject& object = Group(parent, std::move(name));
-    object.Add<Canvas>().order = order;
+    auto& canvas = object.Add<Canvas>();
+    canvas.order = order;
+    canvas.reference = kDesktop;
     object.Add<DeviceUnits>().OnCreate();
     object.Add<ZELK_UI_ButtonTransition>();
     return object;

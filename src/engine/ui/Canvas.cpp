@@ -20,7 +20,7 @@ float Canvas::ScaleFactor() const {
         if (const Canvas* outer = parent->FindAbove<Canvas>()) return outer->ScaleFactor();
     if (inWorld || reference.x <= 0 || reference.y <= 0) return 1;
     const float scale = std::pow(Screen::width / reference.x, 1 - match) * std::pow(Screen::height / reference.y, match);
-    const float least = Screen::width < Screen::height ? leastWidth.y : leastWidth.x;
+    const float least = Screen::width < Screen::height ? reference.leastWidth.y : reference.leastWidth.x;
     return least > 0 ? std::min(scale, Screen::width / least) : scale;
 }
 
