@@ -6,14 +6,18 @@
 
 #include "content/vehicles/Driver.h"
 #include "content/vehicles/VehicleBuilder.h"
+#include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "engine/physics/RigidBody.h"
+#include "replay/ZELK_ReplayDirector.h"
 #include "tests/support/SmallCar.h"
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/ai/ZELK_AIDynamicObstacleAvoidance.h"
 #include "vehicle/base/ZELK_Events.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
+#include "vehicle/settings/ZELK_RuntimeSettings.h"
+#include "vehicle/settings/ZELK_Settings.h"
 
 using namespace engine;
 
@@ -104,6 +108,21 @@ TEST(Misuse, TheCarDrivesOnAfterValuesThatMakeNoSense) {
         world.RunSeconds(3);
         EXPECT_GT(driver.Speed(), 15);
         EXPECT_GT(driver.car.engineRPM, 700);
+    }
+}
+
+TEST(Misuse, PhysicsStepsOfALengthThatMakesNoSenseAreRefused) {
+    for (const float length : {0.0f, -0.02f, kNan, kNoLimit}) {
+        TestWorld world;
+        ZELK_RuntimeSettings::ZELKSettingsInstance().fixedTimeStep = length;
+        ZELK_SceneManager::Instance().Host().Add<ZELK_ReplayDirector>();  // plans its memory by the step
+        TestDriver driver(content::Sedan());
+        driver.inputs->throttleInput = 1;
+        world.RunSeconds(1.5f);
+        Time::stepLength = length;
+        world.RunSeconds(1.5f);
+        EXPECT_GT(driver.Speed(), 20) << length;
+        EXPECT_EQ(TestWorld::Logged("A physics step can't last"), 2);
     }
 }
 

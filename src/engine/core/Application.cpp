@@ -113,6 +113,7 @@ void Application::AdvanceClocks() {
 }
 
 void Application::RunPhysicsSteps() {
+    Time::CheckStepLength();
     double frameNow = Time::now;
     const float frameDelta = Time::delta;
     for (int steps = 0; Time::stepLength > 0 && Time::physicsNow + Time::stepLength <= frameNow; ++steps) {
