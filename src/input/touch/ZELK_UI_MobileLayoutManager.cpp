@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 
 #include "engine/core/Log.h"
 #include "engine/core/Preferences.h"
 #include "engine/core/SceneObject.h"
+#include "engine/core/Screen.h"
 #include "engine/math/Scalar.h"
 #include "engine/ui/Element.h"
 #include "engine/ui/PointerTrigger.h"
@@ -26,11 +29,20 @@ using engine::Vector2;
 
 namespace {
 
-const std::string prefPrefix = "ZELK_MobileLayout_";
-const std::string versionKey = prefPrefix + "Version";
+// The keys of places on a lying screen and on an upright one begin so. Where the one has room, controls overlap on the other.
+const std::string prefPrefix = "ZELK_MobileLayout_", uprightPrefix = prefPrefix + "Upright_";
+const std::string shapesKey = prefPrefix + "Shapes";  // older builds saved one layout for both, and not this
 
-std::string KeyX(const std::string& control) { return prefPrefix + control + "_x"; }
-std::string KeyY(const std::string& control) { return prefPrefix + control + "_y"; }
+const std::string& Prefix() { return engine::Screen::height > engine::Screen::width ? uprightPrefix : prefPrefix; }
+std::string VersionKey(const std::string& prefix) { return prefix + "Version"; }
+std::string KeyX(const std::string& prefix, const std::string& control) { return prefix + control + "_x"; }
+std::string KeyY(const std::string& prefix, const std::string& control) { return prefix + control + "_y"; }
+
+std::optional<Vector2> SavedPlace(const std::string& prefix, const std::string& control) {
+    const std::string x = KeyX(prefix, control), y = KeyY(prefix, control);
+    if (!Preferences::Has(x) || !Preferences::Has(y)) return std::nullopt;
+    return Vector2(Preferences::Float(x), Preferences::Float(y));
+}
 
 // The layout holds for this run in any case, and the editor has to close.
 void SaveOrWarn() {
@@ -99,6 +111,7 @@ void ZELK_UI_MobileLayoutManager::CollectControls() {
 
 void ZELK_UI_MobileLayoutManager::OnStart() {
     if (!controlsContainer) return;
+    AssignOldLayout();
     LoadLayout();
     lastContainerSize = controlsContainer->Size();
 }
@@ -113,12 +126,10 @@ void ZELK_UI_MobileLayoutManager::OnFrame() {
     const Vector2 size = controlsContainer->Size();
     if (engine::NearlyEqual(size, lastContainerSize)) return;
     lastContainerSize = size;
-    if (!editing) return LoadLayout();
-    for (const ControlEntry& control : controls)
-        if (Element* element = control.rect.get()) ApplyNormalized(*element, GetNormalized(*element));
+    LoadLayout();
 }
 
-void ZELK_UI_MobileLayoutManager::OnDisable() { EndEdit(true); }
+void ZELK_UI_MobileLayoutManager::OnDisable() { EndEdit(); }
 
 // Places
 
@@ -135,9 +146,12 @@ Vector2 ZELK_UI_MobileLayoutManager::GetNormalized(const Element& control) const
     return controlsContainer ? NormalizedPoint(control.LocalPosition()) : Vector2(0.5f);
 }
 
-// A control that does not fit is centred between its two limits.
 Vector2 ZELK_UI_MobileLayoutManager::ClampNormalized(const Element& control, Vector2 place) const {
-    const Vector2 container = controlsContainer->Size();
+    return ClampNormalized(control, place, controlsContainer->Size());
+}
+
+// A control that does not fit is centred between its two limits.
+Vector2 ZELK_UI_MobileLayoutManager::ClampNormalized(const Element& control, Vector2 place, Vector2 container) const {
     const Vector2 size = control.Size() * glm::abs(Vector2(control.Host().LocalScale()));
     for (int axis = 0; axis < 2; ++axis) {
         if (container[axis] <= 0) continue;
@@ -155,6 +169,7 @@ Vector2 ZELK_UI_MobileLayoutManager::AnchorForNormalized(Vector2 place) {
 
 // A control keeps its distance to the nearest edge when the screen grows.
 void ZELK_UI_MobileLayoutManager::ApplyNormalized(Element& control, Vector2 place) {
+    arranged = true;
     place = ClampNormalized(control, place);
     const Vector2 anchor = AnchorForNormalized(place);
     control.sizeDelta = control.Size();
@@ -164,56 +179,99 @@ void ZELK_UI_MobileLayoutManager::ApplyNormalized(Element& control, Vector2 plac
 
 void ZELK_UI_MobileLayoutManager::DragTo(Element& control, Vector2 point) {
     if (!ContainerIsMeasurable()) return;
+    arranged = true;
     const Vector2 place = ClampNormalized(control, NormalizedPoint(point));
     control.position = controlsContainer->Size() * (place - (control.anchorMin + control.pivot * (control.anchorMax - control.anchorMin)));
 }
 
 void ZELK_UI_MobileLayoutManager::CommitDrag(Element& control) {
     ApplyNormalized(control, GetNormalized(control));
-    dirty = true;
+    NoteLayout();
 }
 
 // What is remembered
 
 void ZELK_UI_MobileLayoutManager::SaveLayout() {
+    NoteLayout();
+    SaveNoted();
+}
+
+void ZELK_UI_MobileLayoutManager::NoteLayout() {
     if (!ContainerIsMeasurable()) return;
-    for (const ControlEntry& control : controls)
-        if (const Element* element = control.rect.get()) {
-            const Vector2 place = GetNormalized(*element);
-            Preferences::SetFloat(KeyX(control.id), place.x);
-            Preferences::SetFloat(KeyY(control.id), place.y);
+    for (ControlEntry& control : controls)
+        if (const Element* element = control.rect.get()) control.noted[Prefix()] = GetNormalized(*element);
+}
+
+void ZELK_UI_MobileLayoutManager::SaveNoted() {
+    for (ControlEntry& control : controls)
+        for (const auto& [prefix, place] : std::exchange(control.noted, {})) {
+            Preferences::SetFloat(KeyX(prefix, control.id), place.x);
+            Preferences::SetFloat(KeyY(prefix, control.id), place.y);
+            Preferences::SetInt(VersionKey(prefix), LayoutVersion);
+            Preferences::SetInt(shapesKey, 1);
         }
-    Preferences::SetInt(versionKey, LayoutVersion);
     SaveOrWarn();
 }
 
 void ZELK_UI_MobileLayoutManager::LoadLayout() {
-    if (!ContainerIsMeasurable() || !Preferences::Has(versionKey)) return;
-    if (Preferences::Int(versionKey) != LayoutVersion) {
+    if (!ContainerIsMeasurable()) return;
+    if (std::exchange(arranged, false))
+        for (const ControlEntry& control : controls) Restore(control.rect.get(), control.factory);
+
+    const std::string& prefix = Prefix();
+    const bool saved = Preferences::Has(VersionKey(prefix));
+    if (saved && Preferences::Int(VersionKey(prefix)) != LayoutVersion) {
         Log::Warning("ZELK: the saved places of the mobile controls are of another version. The controls are back where they were made.");
         return ClearSaved();
     }
-    for (const ControlEntry& control : controls)
-        if (Element* element = control.rect.get(); element && Preferences::Has(KeyX(control.id)) && Preferences::Has(KeyY(control.id)))
-            ApplyNormalized(*element, {Preferences::Float(KeyX(control.id)), Preferences::Float(KeyY(control.id))});
+    for (const ControlEntry& control : controls) {
+        std::optional<Vector2> place;
+        if (saved) place = SavedPlace(prefix, control.id);
+        if (const auto noted = control.noted.find(prefix); noted != control.noted.end()) place = noted->second;
+        if (Element* element = control.rect.get(); element && place) ApplyNormalized(*element, *place);
+    }
+}
+
+// A layout of an older build belongs to the shape of screen on which its controls have the most room.
+void ZELK_UI_MobileLayoutManager::AssignOldLayout() {
+    if (!ContainerIsMeasurable() || Preferences::Int(VersionKey(prefPrefix)) != LayoutVersion || Preferences::Has(shapesKey)) return;
+    const auto lackOfRoom = [this](Vector2 container) {
+        float most = 0;
+        for (const ControlEntry& control : controls)
+            if (const std::optional<Vector2> place = SavedPlace(prefPrefix, control.id); place && control.rect)
+                most = std::max(most, glm::distance(*place, ClampNormalized(*control.rect, *place, container)));
+        return most;
+    };
+    Vector2 lying = controlsContainer->Size(), upright(lying.y, lying.x);
+    if (Prefix() == uprightPrefix) std::swap(lying, upright);
+    Preferences::SetInt(shapesKey, 1);
+    if (lackOfRoom(lying) <= lackOfRoom(upright)) return;
+
+    for (ControlEntry& control : controls)
+        if (const std::optional<Vector2> place = SavedPlace(prefPrefix, control.id)) control.noted[uprightPrefix] = *place;
+    RemoveSaved(prefPrefix);
+    SaveNoted();
 }
 
 void ZELK_UI_MobileLayoutManager::ClearSaved() {
-    for (const ControlEntry& control : controls) {
-        Preferences::Remove(KeyX(control.id));
-        Preferences::Remove(KeyY(control.id));
-    }
-    Preferences::Remove(versionKey);
+    RemoveSaved(Prefix());
     SaveOrWarn();
+}
+
+void ZELK_UI_MobileLayoutManager::RemoveSaved(const std::string& prefix) {
+    for (const ControlEntry& control : controls) {
+        Preferences::Remove(KeyX(prefix, control.id));
+        Preferences::Remove(KeyY(prefix, control.id));
+    }
+    Preferences::Remove(VersionKey(prefix));
 }
 
 void ZELK_UI_MobileLayoutManager::RestoreDefaults() {
     for (ControlEntry& control : controls) {
         Restore(control.rect.get(), control.factory);
-        control.atEntry = control.factory;  // a later cancel keeps the defaults
+        control.noted.erase(Prefix());
     }
     ClearSaved();
-    dirty = false;
 }
 
 // Edit mode
@@ -224,7 +282,6 @@ void ZELK_UI_MobileLayoutManager::EnterEditMode() {
         return Log::Warning("ZELK: cannot open the mobile control layout editor while '" + Host().name + "' is inactive or disabled.");
 
     editing = IsAnyEditing = true;
-    dirty = false;
     controlsContainer->Host().SetActive(true);
     FreezeVehicle();
 
@@ -236,7 +293,6 @@ void ZELK_UI_MobileLayoutManager::EnterEditMode() {
     for (ControlEntry& control : controls) {
         Element* element = control.rect.get();
         if (!element) continue;
-        control.atEntry = Capture(*element);
         control.activeAtEntry = element->Host().Active();
         element->Host().SetActive(true);
         MakeDraggable(*element);
@@ -255,15 +311,15 @@ void ZELK_UI_MobileLayoutManager::ToggleEditMode() { editing ? ExitEditMode() : 
 
 void ZELK_UI_MobileLayoutManager::CancelEditMode() {
     if (!editing) return;
-    for (const ControlEntry& control : controls) Restore(control.rect.get(), control.atEntry);
-    EndEdit(false);
+    for (ControlEntry& control : controls) control.noted.clear();
+    LoadLayout();
+    EndEdit();
 }
 
-void ZELK_UI_MobileLayoutManager::EndEdit(bool save) {
+void ZELK_UI_MobileLayoutManager::EndEdit() {
     if (!editing) return;
     editing = IsAnyEditing = false;
-    if (save && dirty) SaveLayout();
-    dirty = false;
+    SaveNoted();
 
     for (const auto& dragger : draggers)
         if (dragger) dragger->SetEnabled(false);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -14,7 +15,8 @@ namespace engine {
 class Element;
 }
 
-// Lets the player move the touch controls, keeps them on the screen at any size, and remembers their places.
+// Lets the player move the touch controls, keeps them on the screen at any size, and remembers their places, those of a lying
+// and of an upright screen apart.
 // A place is that of the control's pivot in the container: 0 left, bottom .. 1 right, top.
 class ZELK_UI_MobileLayoutManager : public ZELK_UIComponent {
 public:
@@ -34,10 +36,10 @@ public:
 
     // For buttons
     void EnterEditMode();
-    void ExitEditMode() { EndEdit(true); }
+    void ExitEditMode() { EndEdit(); }
     void ToggleEditMode();
-    void CancelEditMode();  // puts back what was moved
-    void RestoreDefaults();
+    void CancelEditMode();   // puts back what was moved
+    void RestoreDefaults();  // this and the next three: for the shape that the screen has now
     void ClearSaved();
     void SaveLayout();
     void LoadLayout();
@@ -59,9 +61,9 @@ public:
 private:
     struct ControlEntry {
         engine::Ref<engine::Element> rect;
-        std::string id;     // its object's name, the key of its saved place
-        Placement factory;  // as authored
-        Placement atEntry;  // the next two: when edit mode began
+        std::string id;                                // its object's name, the key of its saved place
+        Placement factory;                             // as authored
+        std::map<std::string, engine::Vector2> noted;  // places that are saved when edit mode ends, by the prefix of their keys
         bool activeAtEntry = false;
     };
     struct HiddenObject {
@@ -73,7 +75,12 @@ private:
     void CollectControls();
     bool ContainerIsMeasurable() const;
     engine::Vector2 NormalizedPoint(engine::Vector2 point) const;
-    void EndEdit(bool save);
+    engine::Vector2 ClampNormalized(const engine::Element& control, engine::Vector2 place, engine::Vector2 container) const;
+    void NoteLayout();
+    void SaveNoted();
+    void AssignOldLayout();
+    void RemoveSaved(const std::string& prefix);
+    void EndEdit();
     void FreezeVehicle();
     void ReleaseVehicle();
     void MakeDraggable(engine::Element& control);
@@ -81,7 +88,7 @@ private:
 
     std::vector<ControlEntry> controls;
     bool editing = false;
-    bool dirty = false;                 // something was moved
+    bool arranged = false;              // not all controls stand where they were made
     engine::Vector2 lastContainerSize;  // units
 
     engine::Ref<ZELK_CarController> editedVehicle;  // stands still while the player edits

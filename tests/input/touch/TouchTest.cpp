@@ -32,7 +32,7 @@ constexpr float kButton = 100;  // units, the size of each control
 class Phone : public testing::Test {
 protected:
     Phone() {
-        engine::Preferences::Remove("ZELK_MobileLayout_Version");
+        for (const char* key : {"ZELK_MobileLayout_Upright_Version", "ZELK_MobileLayout_Shapes"}) engine::Preferences::Remove(key);
         engine::Screen::width = 1000;
         engine::Screen::height = 500;
         ZELK_RuntimeSettings::ZELKSettingsInstance().mobileControllerEnabled = true;
@@ -57,6 +57,7 @@ protected:
         editor = &canvas.Add<ZELK_UI_MobileLayoutManager>();
         editor->controlsContainer = controls->Get<Element>();
         canvas.SetActive(true);
+        editor->ClearSaved();
     }
 
     template <class Control>
@@ -82,7 +83,17 @@ protected:
     void Wait(float seconds) {
         for (const double end = engine::Time::Now() + seconds; engine::Time::Now() < end;) player.app.RunFrame();
     }
-    Vector2 PlaceOf(const char* name) { return controls->FindChild(name)->Get<Element>()->LocalPosition() + Vector2(500, 250); }
+    static Vector2 Middle() { return Vector2(engine::Screen::width, engine::Screen::height) / 2.0f; }
+    Vector2 PlaceOf(const char* name) { return controls->FindChild(name)->Get<Element>()->LocalPosition() + Middle(); }
+    void Move(const char* name, Vector2 place) {
+        Element& control = *controls->FindChild(name)->Get<Element>();
+        editor->DragTo(control, place - Middle());
+        editor->CommitDrag(control);
+    }
+    void Turn() {
+        std::swap(engine::Screen::width, engine::Screen::height);
+        player.app.RunFrame();
+    }
 
     Player player;
     engine::InputDevice& screen = engine::Input::AddDevice("Touchscreen");
@@ -225,10 +236,8 @@ TEST_F(Phone, AMovedControlStaysOnTheScreenAndIsRemembered) {
 TEST_F(Phone, CancellingPutsControlsBackAndDefaultsOutliveACancel) {
     player.app.RunFrame();
     const auto move = [&] {
-        Element& brake = *controls->FindChild("brake")->Get<Element>();
         editor->EnterEditMode();
-        editor->DragTo(brake, {0, 0});
-        editor->CommitDrag(brake);
+        Move("brake", {500, 250});
     };
     move();
     editor->CancelEditMode();
@@ -243,6 +252,46 @@ TEST_F(Phone, CancellingPutsControlsBackAndDefaultsOutliveACancel) {
     editor->CancelEditMode();
     EXPECT_EQ(PlaceOf("brake"), Vector2(780, 100));
     EXPECT_FALSE(engine::Preferences::Has("ZELK_MobileLayout_brake_x"));
+}
+
+TEST_F(Phone, HasALayoutForEachWayOfHoldingIt) {
+    constexpr Vector2 kMade{100, 100}, kLying{700, 300}, kUpright{200, 600};
+    const auto expect = [&](Vector2 lying, Vector2 upright, const char* when) {
+        EXPECT_LT(glm::distance(PlaceOf("left"), lying), 0.01f) << "lying, " << when;
+        Turn();
+        EXPECT_LT(glm::distance(PlaceOf("left"), upright), 0.01f) << "upright, " << when;
+        Turn();
+    };
+    player.app.RunFrame();
+    editor->EnterEditMode();
+    Move("left", kLying);
+    expect(kLying, kMade, "one was moved");
+    Turn();
+    Move("left", kUpright);
+    Turn();
+    expect(kLying, kUpright, "both were moved");
+    editor->CancelEditMode();
+    expect(kMade, kMade, "cancelled");
+
+    editor->EnterEditMode();
+    Move("left", kLying);
+    Turn();
+    Move("left", kUpright);
+    editor->ExitEditMode();
+    Turn();
+    expect(kLying, kUpright, "done");
+    editor->RestoreDefaults();
+    expect(kMade, kUpright, "the lying one was reset");
+}
+
+TEST_F(Phone, KnowsThatAnOldLayoutWasMadeUpright) {
+    engine::Preferences::SetInt("ZELK_MobileLayout_Version", 1);
+    engine::Preferences::SetFloat("ZELK_MobileLayout_left_x", 0.4f);
+    engine::Preferences::SetFloat("ZELK_MobileLayout_left_y", 0.065f);  // lower than the button is high on a lying screen
+    player.app.RunFrame();
+    EXPECT_EQ(PlaceOf("left"), Vector2(100, 100));
+    Turn();
+    EXPECT_LT(glm::distance(PlaceOf("left"), Vector2(200, 65)), 0.01f);
 }
 
 TEST_F(Phone, ASafeAreaLeavesRoomForNotches) {
