@@ -62,6 +62,8 @@ public:
     const Terrains* GetTerrain(engine::Collider* groundCollider);  // null: no terrain, or not gathered yet
     bool terrainsInitialized = false;
 
+    static void SaveRebinds();  // if the settings want them kept
+
     static bool CanUseMultithreading();  // background tasks are possible and wanted
     static void ResetMultithreading() { multithreadingSupported = false; }
 
@@ -82,7 +84,6 @@ private:
 
     bool Enlist(ZELK_CarController& car);  // false: it was known
     void FindVehicles();
-    void SaveRebinds();
     void Watch(ZELK_CarController* vehicle);  // the player's camera, unless a replay has it
     engine::Routine GatherTerrains();
 

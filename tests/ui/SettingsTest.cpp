@@ -1,5 +1,6 @@
 #include "camera/ZELK_PhotoMode.h"
 #include "engine/audio/Audio.h"
+#include "engine/core/Files.h"
 #include "engine/input/InputActions.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/ui/Canvas.h"
@@ -15,6 +16,7 @@
 #include "ui/hud/ZELK_UI_DriverCamera.h"
 #include "ui/settings/ZELK_UI_SettingsLayout.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
+#include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/control/ZELK_Stability.h"
 #include "vehicle/drivetrain/ZELK_Gearbox.h"
 
@@ -100,6 +102,28 @@ TEST(Settings, EveryDeviceWalksThroughAllPagesTakesAPhotoAndDrivesOn) {
         EXPECT_FALSE(Menu::Top());
         EXPECT_EQ(TestWorld::exceptions, 0);
     }
+}
+
+TEST(Settings, WhatWasChosenOutlivesAKillOnceItsPageIsClosed) {
+    const auto onDisk = [](std::string_view text) {
+        return Files::ReadText(Files::DataFolder() / "preferences.json").find(text) != std::string::npos;
+    };
+    DrivingScreen screen;
+    TestUser user = screen.User(Means::Keys);
+    for (const char* control : {"Options", "Controls Page", "Rebind", "Change Camera/Key"}) user.Press(control);
+    user.Tap("f8");
+    user.Press("Back");
+    EXPECT_TRUE(onDisk("<Keyboard>/f8"));
+
+    user.Press("Display Page");
+    user.Choose("Gauge", 3);
+    user.Choose("Theme", 1);
+    user.Press("CloseButton");
+    EXPECT_TRUE(onDisk(R"("ZELK_ModernGaugeStyle":3)"));
+    EXPECT_TRUE(onDisk(R"("ZELK_ModernUITheme":1)"));
+
+    ZELK_InputActions::Instance()->inputActions->Find("Camera/Change Camera")->ClearOverride(0);
+    ZELK_SceneManager::SaveRebinds();
 }
 
 TEST(Settings, FingersAndAGamepadTakeTurnsOnAPhone) {

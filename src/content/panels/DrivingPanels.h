@@ -27,6 +27,8 @@ void AddReplayPanel(ZELK_UI_ModernDashboard& dashboard);
 void AddWorkshop(ZELK_UI_ModernDashboard& dashboard);  // in content/workshop
 void AddMessages(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& hud);
 
+// What was chosen on it, keys included, must not be lost to a kill or a flat battery.
+void SaveWhenClosed(engine::SceneObject& page);
 void AddThemes(ZELK_UI_ModernDashboard& dashboard, engine::SceneObject& row);  // of the settings, to choose one
 engine::SceneObject& BuildTelemetry();                                         // a template with a canvas of its own
 

@@ -78,6 +78,7 @@ struct RebindList {
 void content::AddRebinding(ZELK_UI_ModernDashboard& dashboard) {
     const DialogParts panel = Dialog(dashboard.Host(), "Bindings", "Keys and gamepad", 920);
     panel.root.Get<Image>()->color.a = 0.85f;  // the settings lie below
+    SaveWhenClosed(panel.root);
     dashboard.rebindInputs = &panel.root;
     GivePadPictures(panel.root.Add<ZELK_GamepadIcons>());
     SceneObject& rows = ScrollList(panel.card, "List", Screen::mobile ? 460 : 620);

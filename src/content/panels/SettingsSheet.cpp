@@ -1,18 +1,28 @@
 #include "content/panels/SettingsSheet.h"
 
 #include "content/panels/DrivingPanels.h"
+#include "engine/core/Preferences.h"
 #include "engine/ui/LayoutHints.h"
 #include "engine/ui/ScrollArea.h"
 #include "engine/ui/Stack.h"
 #include "ui/ZELK_UI_CreditsText.h"
 #include "ui/hud/ZELK_UI_ModernDashboard.h"
 #include "ui/settings/ZELK_UI_SettingsLayout.h"
+#include "vehicle/ZELK_SceneManager.h"
 
 using namespace engine;
 using namespace content::kit;
 using Dashboard = ZELK_UI_ModernDashboard;
 
 namespace {
+
+class SavesWhenClosed : public Component {
+public:
+    void OnDisable() override {
+        ZELK_SceneManager::SaveRebinds();
+        Preferences::Save();
+    }
+};
 
 ZELK_UI_SettingsLayout& LayoutOf(const Dashboard& dashboard) {
     return *dashboard.settings->FindBelow<ZELK_UI_SettingsLayout>(Inactive::Include);
@@ -53,10 +63,13 @@ void AddActions(Dashboard& dashboard, ZELK_UI_SettingsLayout& layout) {
 
 }
 
+void content::SaveWhenClosed(SceneObject& page) { page.Add<SavesWhenClosed>(); }
+
 void content::AddSettingsSheet(Dashboard& dashboard) {
     SceneObject& root = Group(dashboard.Host(), "Settings");
     MakePage(root);
     root.Add<Image>().color = kDim;
+    SaveWhenClosed(root);
     dashboard.settings = &root;
 
     SceneObject& plate = Pin(Plate(root, "Sheet", kSheet, 1.5f * kRadius), kMiddle, {1200, 760}).Host();
