@@ -77,6 +77,7 @@ void TestUser::Tap(std::string_view control) {
 }
 
 void TestUser::Point(Vector2 pixel, bool pressed) {
+    if (means == Means::Mouse) device.Set("delta", pixel - device.Find("position")->vector);
     device.Set(means == Means::Touch ? "finger0/position" : "position", pixel);
     Hold(means == Means::Touch ? "finger0/press" : "leftButton", pressed);
 }
@@ -115,7 +116,7 @@ void TestUser::Press(SceneObject& object) {
     } else if (Points()) {
         const Vector2 pixel = PixelOf(object);
         Point(pixel, true);
-        Point(pixel, false);
+        Point(pixel + Vector2{1, 0}, false);  // no hand is quite still
     } else {
         Tap(means == Means::Keys ? "enter" : "buttonSouth");
     }

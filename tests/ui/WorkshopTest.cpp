@@ -45,9 +45,10 @@ TEST(Workshop, EveryDeviceChangesSomethingOnEveryPageAndResetsIt) {
         EXPECT_EQ(stored.customizationData->cambersRear, 4);
 
         for (const char* control :
-             {"Options", "Workshop", "Reset all", "Suspension", "Reset all", "Done", "Options", "Workshop", "Reset all"})
+             {"Options", "Workshop", "Reset all", "Suspension", "Reset all", "Done", "Options", "Workshop", "Reset all", "Reset all"})
             user.Press(control);
-        EXPECT_TRUE(Preferences::Has("Sedan")) << "one press takes all back";
+        EXPECT_TRUE(Preferences::Has("Sedan")) << "one press or a double click takes all back";
+        user.Wait(25);
         user.Press("Reset all");
         EXPECT_FALSE(Preferences::Has("Sedan"));
         EXPECT_EQ(TestUser::Find("Camber Rear")->Get<Slider>()->Value(), 0);

@@ -1,5 +1,6 @@
 // The workshop: a sheet at the right edge with a page for each manager of the player's vehicle.
 
+#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "engine/core/Preferences.h"
 #include "engine/core/Screen.h"
 #include "engine/core/Strings.h"
+#include "engine/core/Time.h"
 #include "engine/input/Input.h"
 #include "engine/ui/LayoutHints.h"
 #include "engine/ui/Stack.h"
@@ -134,7 +136,7 @@ public:
     void Open() { pages->SetActive(true); }
 };
 
-// Asks back by the words of its button, and takes only the very next press for a yes.
+// Asks back by the words of its button, and takes only the very next press for a yes, unless that was a double click.
 class SecondPress : public Component {
 public:
     std::string_view words, question;
@@ -142,22 +144,29 @@ public:
     WiredEvent<> confirmed;
 
     void OnClick() {
-        Ask(!asked);
-        if (!asked) confirmed.Raise();
+        constexpr double kDoubleClick = 0.5;  // s
+        if (!asked) return Ask(true);
+        if (Time::UnscaledNow() - since < kDoubleClick) return;
+        Ask(false);
+        confirmed.Raise();
     }
     void OnPointerDown(PointerEvent&) override { pressed = true; }
     void OnEnable() override { Ask(false); }
     void OnFrame() override {
-        if (!std::exchange(pressed, false) && !Input::Presses().empty()) Ask(false);
+        const auto isButton = [](const InputControl* control) { return control->layout == "Button" || control->layout == "Key"; };
+        const bool other = std::ranges::any_of(Input::Presses(), isButton);  // a moving mouse is among them
+        if (!std::exchange(pressed, false) && other) Ask(false);
     }
 
 private:
     void Ask(bool now) {
         asked = now;
+        since = Time::UnscaledNow();
         label->Set(asked ? question : words);
     }
 
     bool asked = false, pressed = false;
+    double since = 0;  // s, unscaled
 };
 
 // Nobody drives meanwhile. Springs push along the body's own axis, so even a standing vehicle with one end raised would roll away,
