@@ -122,6 +122,12 @@ TEST_F(TimedStage, WhoSwitchedTheEngineOffIsToldHowToStartItUnlessTheTankIsEmpty
     TestPlayer::Car().Addon(&ZELK_OtherAddons::FuelTank)->fuelTankCapacity = 0;
     player.Hold({.throttle = true}, 12);
     EXPECT_TRUE(player.Reads("Press Backspace to retry")) << player.Screen();
+
+    player.Retry();
+    player.Hold({.throttle = true}, 4);
+    player.user.Tap("i");
+    player.Hold({.throttle = true}, 4);
+    EXPECT_TRUE(player.Reads("The engine is off.")) << "not before it has rolled out";
 }
 
 TEST_F(TimedStage, WarnsOnceOfAGateThatIsUsedTwice) {

@@ -60,14 +60,14 @@ void content::Marshal::OnFrame() {
     if (std::exchange(engineOff, off) != off) StartAnew();
 
     const bool strays = isLost && isLost(*car), changed = std::exchange(strayed, strays) != strays;
-    const bool getsOn = !strays && glm::distance(car->Host().Position(), place) > kAway;
+    const bool getsOn = !off && !strays && glm::distance(car->Host().Position(), place) > kAway;
     if (changed || getsOn || !car->canControl) {
         place = car->Host().Position();
         seconds = 0;
         return;
     }
     const float pedal = std::max(car->throttleInput_P, brakeReverses ? car->brakeInput_P : 0);
-    if (pedal < 0.1f && std::abs(car->speed) < kRolls) return;
+    if (pedal < 0.1f && (off || std::abs(car->speed) < kRolls)) return;
     seconds += Time::Delta();
     const Hint& hint = off ? kEngineOff : strays ? lost : stuck;
     if (seconds < hint.patience) return;
