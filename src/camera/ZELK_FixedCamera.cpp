@@ -28,34 +28,37 @@ void ZELK_FixedCamera::OnLateFrame() {
     const float speed = vehicle->absoluteSpeed();
     Host().SetPosition(Host().Position() + Host().DirectionToWorld(forward * (speed / -50 * engine::Time::Delta())));
     Host().LookAt(position + forward * (speed * 0.025f));
-    if (distance > maxDistance || IsDrivenInto()) ChangePosition(*vehicle);
+    if (distance > maxDistance || IsTaken(Host().Position())) ChangePosition(*vehicle);
 }
 
-bool ZELK_FixedCamera::IsDrivenInto() const {
+bool ZELK_FixedCamera::IsTaken(Vector3 place) const {
     constexpr float kClearance = 0.3f;  // m around the lens
     std::array<engine::Collider*, 8> touched;
-    const int count = engine::Physics::OverlapSphere(Host().Position(), kClearance, engine::kAllLayers, touched);
+    const int count = engine::Physics::OverlapSphere(place, kClearance, engine::kAllLayers, touched);
     return std::any_of(touched.begin(), touched.begin() + count, [](const auto* part) { return part->Body() && !part->trigger; });
 }
 
-// Ahead of the vehicle, a little to one side: off the first wall there, else in the air. Where a wall is near, it looks further round.
+// Ahead of the vehicle, a little to one side: off the first wall there, else in the air. Where a wall is near, it looks further
+// round; in a garage it hangs at the wall, and where even that is taken it stays.
 void ZELK_FixedCamera::ChangePosition(const ZELK_CarController& vehicle) {
     constexpr float kAside = 15, kOffWall = 3, kEnough = 12;  // degrees, m, m
+    constexpr float kAtWall = 0.5f, kHigh = 1.5f;             // m
 
     const Vector3 position = vehicle.Host().Position();
-    Vector3 direction;
     float room = 0;  // m
     for (float turn = 0; turn < 360 && room < kEnough; turn += 2 * kAside) {
         const float angle = turn + Random::Between(-kAside, kAside);
         const Vector3 way = engine::TurnAbout(vehicle.Host().Up(), angle) * vehicle.Host().Forward();
         const float free = WayToWall(vehicle, way);
         if (free <= room) continue;
+
+        Vector3 place = position + way * std::max(free - kOffWall, 0.0f);
+        if (free >= maxDistance) place = position + engine::kUp * Random::Between(2.5f, 7.5f) + way * (maxDistance * 0.9f);
+        else if (IsTaken(place)) place = position + way * (free - kAtWall) + engine::kUp * kHigh;
+        if (IsTaken(place)) continue;
         room = free;
-        direction = way;
+        Host().SetPosition(place);
     }
-    const bool open = room >= maxDistance;
-    Host().SetPosition(open ? position + engine::kUp * Random::Between(2.5f, 7.5f) + direction * (maxDistance * 0.9f)
-                            : position + direction * (room - kOffWall));
     Host().LookAt(position);
 }
 

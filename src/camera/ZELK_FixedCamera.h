@@ -16,6 +16,6 @@ public:
     void OnLateFrame() override;
 
 private:
-    bool IsDrivenInto() const;  // by the vehicle or another
+    bool IsTaken(engine::Vector3 place) const;  // by the vehicle or another
     float WayToWall(const ZELK_CarController& vehicle, engine::Vector3 direction) const;
 };

@@ -9,6 +9,7 @@
 #include "engine/audio/LowPassFilter.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Cube.h"
+#include "engine/physics/Physics.h"
 #include "engine/ui/PointerEvent.h"
 #include "input/ZELK_InputManager.h"
 #include "tests/camera/CameraWorld.h"
@@ -324,6 +325,24 @@ TEST_F(OtherViews, LookAtTheCarFromBesideTheRoadAtOnceAndAlsoBeforeAWall) {
     World::Find<ZELK_FixedCamera>()->Host().SetPosition(car.Host().Position() + Vector3(0, 0.2f, 1));  // it has driven up to the camera
     world.Run(1);
     EXPECT_GT(CarInPicture().z, 8);
+}
+
+TEST_F(OtherViews, StandStillBesideACarInAClosedGarage) {
+    for (const Vector2& room : {Vector2(5, 8), Vector2(3.2f, 5.2f)}) {
+        for (const float side : {-1.0f, 1.0f}) {
+            TestWorld::AddBox(car.Host().Position() + Vector3(side * (room.x / 2 + 0.1f), 1, 0), {0.2f, 3, room.y});
+            TestWorld::AddBox(car.Host().Position() + Vector3(0, 1, side * (room.y / 2 + 0.1f)), {room.x, 3, 0.2f});
+        }
+        rig.ChangeCamera(CameraMode::TPS);
+        world.Run(2);
+        rig.ChangeCamera(CameraMode::FIXED);
+        world.Run(2);
+        const Vector3 place = Eye().Position();
+        world.Run(50);
+        EXPECT_LT(glm::distance(Eye().Position(), place), 0.01f);
+        std::array<Collider*, 1> touched;
+        EXPECT_EQ(Physics::OverlapSphere(place, 0.12f, kAllLayers, touched), 0);
+    }
 }
 
 TEST_F(OtherViews, LookDownFromAbove) {
