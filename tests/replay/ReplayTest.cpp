@@ -17,7 +17,9 @@
 #include "engine/core/Files.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Joint.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshVisual.h"
@@ -422,6 +424,35 @@ TEST_F(Replay, TheAutomaticCameraFollowsACarThatDrivesOnAfterAnImpact) {
         longest = std::max(longest, unseen);
     }
     EXPECT_LT(longest, 15);
+}
+
+TEST_F(Replay, FilmsATruckFromOutside) {
+    for (const float x : {27.0f, 33.0f}) TestWorld::AddBox({x, 2, 20}, {0.4f, 4, 60});  // an alley, which leaves the camera no place aside
+    TestWorld::AddBox({30, 2, 40}, {6, 4, 1});
+    TestDriver truck(content::RecoveryTruck(), {30, 0.8f, 5});
+    ZELK_SceneManager::Instance().RegisterPlayer(&truck.car);
+    truck.inputs->throttleInput = 1;
+    world.RunUntil([&] { return truck.car.Damage()->GetOverallDamageRatio() > 0; }, 15);
+    truck.inputs->throttleInput = 0;
+    world.RunSeconds(2);
+
+    const Camera& camera = *ZELK_SceneManager::Instance().activePlayerCamera->actualCamera;
+    int within = 0;  // frames
+    const auto watch = [&] {
+        world.Run(1);
+        std::array<Collider*, 8> touched;
+        const int count = Physics::OverlapSphere(camera.Host().Position(), 0.1f, kAllLayers, touched);
+        within += std::any_of(touched.begin(), touched.begin() + count, [](const Collider* part) { return part->Body(); });
+    };
+    director.openAtCurrentMoment = false;
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    while (!director.IsPaused()) watch();
+    EXPECT_LT(within, 25);
+
+    director.SelectShot(Shot::Orbit);
+    director.OrbitInput({0, 1000}, -20);  // as low and as near as it goes
+    for (int frame = 0; frame < 1500; ++frame) watch();
+    EXPECT_LT(within, 25);
 }
 
 TEST_F(Replay, TheChaseViewLooksTheWayThatTheCarWent) {

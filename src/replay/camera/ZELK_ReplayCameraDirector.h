@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "camera/ZELK_Camera.h"
+#include "engine/math/Bounds.h"
 #include "engine/physics/Physics.h"
 #include "replay/ZELK_ReplayDirector.h"
 
@@ -103,6 +104,7 @@ private:
         engine::Vector3 look;                            // m, smoothed
         float time = 0;                                  // s on the timeline
         int index = 0;                                   // among its impacts
+        engine::Bounds body;                             // m, of the vehicle in its own frame
     };
     struct SlowMo {
         bool on = false;
@@ -178,7 +180,7 @@ private:
     bool SetupNearestImpact();
     bool SetupImpact(int index);
     engine::Vector3 ImpactCamera(float azimuth) const;
-    bool IsOnTheWay(engine::Vector3 place, int index, float clearance) const;  // of the vehicle, before and after that impact
+    bool IsOnTheWay(engine::Vector3 place, const Impact& shot, float clearance) const;  // of the vehicle, before and after that impact
     bool ImpactSeesCar();
     void UpdateImpact(const ZELK_CarController* car, float dt);
 

@@ -9,6 +9,7 @@
 #include "replay/ZELK_ReplayPlayback.h"
 #include "replay/camera/ZELK_ReplayCameraDirector.h"
 #include "vehicle/car/ZELK_CarController.h"
+#include "vehicle/car/ZELK_GetBounds.h"
 
 using namespace engine;
 
@@ -18,8 +19,8 @@ constexpr float kSameTime = 1e-4f;  // s
 
 constexpr float IMPACT_SHOT_DISTANCE = 6;        // m; half of it where there is no room
 constexpr float IMPACT_ANCHOR_CLEARANCE = 0.5f;  // m from the contact along its normal
-constexpr float kWayClearance = 2;               // m, level, at least from where the vehicle passes
-constexpr float kWideClearance = 3.5f;           // m, where there is room: nearer by, the vehicle hides its own crash
+constexpr float kWayClearance = 1;               // m, level, at least from the body of the passing vehicle
+constexpr float kWideClearance = 2.5f;           // m, where there is room: nearer by, the vehicle hides its own crash
 constexpr float IMPACT_ORBIT_DEGREES_PER_SECOND = 7;
 constexpr float IMPACT_LOOK_SHARPNESS = 8;            // 1/s
 constexpr float IMPACT_LOOK_HANDOFF_SECONDS = 0.25f;  // before the impact, the look leaves the vehicle for the anchor
@@ -157,7 +158,8 @@ bool ZELK_ReplayCameraDirector::SetupImpact(int index) {
     Impact shot{.anchor = contact + normal * IMPACT_ANCHOR_CLEARANCE,
                 .centre = pose.position + kUp * LOOK_HEIGHT,
                 .time = Playback().ImpactTime(index),
-                .index = index};
+                .index = index,
+                .body = ZELK_GetBounds::GetVehicleBounds(car->Host())};
 
     // The best view of a head-on crash is from straight behind, where the vehicle would drive through the camera.
     Vector3 camera;
@@ -165,7 +167,7 @@ bool ZELK_ReplayCameraDirector::SetupImpact(int index) {
         return ZELK_ShotScoring::SelectImpactShot(shot.anchor, normal, shot.centre, IMPACT_SHOT_DISTANCE, kAllLayers, &car->Host(), hits,
                                                   camera, allowed);
     };
-    const auto beside = [&](float clearance) { return select([&](Vector3 place) { return !IsOnTheWay(place, index, clearance); }); };
+    const auto beside = [&](float clearance) { return select([&](Vector3 place) { return !IsOnTheWay(place, shot, clearance); }); };
     if (!beside(kWideClearance) && !beside(kWayClearance) && !select(nullptr)) return false;
 
     const Vector3 offset = camera - shot.anchor;
@@ -182,23 +184,24 @@ Vector3 ZELK_ReplayCameraDirector::ImpactCamera(float azimuth) const {
     return ZELK_ShotScoring::CandidatePosition(impact.anchor, azimuth, impact.elevation, impact.distance);
 }
 
-bool ZELK_ReplayCameraDirector::IsOnTheWay(Vector3 place, int index, float clearance) const {
+bool ZELK_ReplayCameraDirector::IsOnTheWay(Vector3 place, const Impact& shot, float clearance) const {
     const ZELK_ReplayBuffer& buffer = *director.Buffer();
-    const ZELK_ReplayEvent& event = ImpactEvent(index);
+    const ZELK_ReplayEvent& event = ImpactEvent(shot.index);
     const std::int64_t last = event.frame + RoundToInt(SLOW_MO_TAIL_SECONDS / buffer.StepSeconds());
     for (std::int64_t frame = event.frame - RoundToInt(SLOW_MO_LEAD_SECONDS / buffer.StepSeconds()); frame <= last; ++frame) {
         if (!Playback().IsSlotPresent(event.slot, frame)) continue;
-        const Vector3 offset = buffer.Vehicle(frame, event.slot).position - place;
-        if (std::hypot(offset.x, offset.z) < clearance) return true;
+        const ZELK_ReplayVehicleFrame& pose = buffer.Vehicle(frame, event.slot);
+        const Vector3 level{place.x - pose.position.x, 0, place.z - pose.position.z};
+        if (shot.body.SquaredDistance(glm::inverse(pose.rotation) * level) < clearance * clearance) return true;
     }
     return false;
 }
 
-// After the impact the camera stays with the place, and the vehicle may drive, fly or roll out of the picture.
+// After the impact the camera stays with the place, and the vehicle may drive, fly or roll out of the picture, or over the camera.
 bool ZELK_ReplayCameraDirector::ImpactSeesCar() {
     const ZELK_CarController* const car = FocusCar();
     const Vector3 camera = ImpactCamera(impact.azimuth);
-    if (!car || !Sees(LookPoint(*car), camera, car)) return false;
+    if (!car || !ZELK_ShotScoring::IsInTheOpen(camera, LookPoint(*car), kAllLayers, &car->Host(), hits)) return false;
     if (TimelineSeconds() < impact.time - IMPACT_LOOK_HANDOFF_SECONDS) return true;
 
     constexpr float kReach = 1.5f;  // m from its middle to where there is still something of it to see
@@ -209,7 +212,7 @@ bool ZELK_ReplayCameraDirector::ImpactSeesCar() {
 // The camera creeps along its ring as far as the view stays open.
 void ZELK_ReplayCameraDirector::UpdateImpact(const ZELK_CarController* car, float dt) {
     const float next = impact.azimuth + IMPACT_ORBIT_DEGREES_PER_SECOND * dt;
-    if (dt > 0 && !IsOnTheWay(ImpactCamera(next), impact.index, kWayClearance) && Sees(ImpactCamera(next), impact.anchor, car) &&
+    if (dt > 0 && !IsOnTheWay(ImpactCamera(next), impact, kWayClearance) && Sees(ImpactCamera(next), impact.anchor, car) &&
         ZELK_ShotScoring::IsInTheOpen(ImpactCamera(next), impact.centre, kAllLayers, car ? &car->Host() : nullptr, hits))
         impact.azimuth = Wrap360(next);
     const Vector3 camera = ImpactCamera(impact.azimuth);

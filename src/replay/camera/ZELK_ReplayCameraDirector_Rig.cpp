@@ -19,6 +19,8 @@ constexpr float ORBIT_AUTO_DEGREES_PER_SECOND = 12, ORBIT_DEGREES_PER_PIXEL = 0.
 constexpr float ORBIT_MIN_PITCH = 5, ORBIT_MAX_PITCH = 60;        // degrees
 constexpr float ORBIT_MIN_DISTANCE = 3, ORBIT_MAX_DISTANCE = 15;  // m
 constexpr float ORBIT_PULL_IN = 0.3f, ORBIT_CLOSEST = 0.5f;       // m in front of an obstacle, and from the vehicle at least
+constexpr float ORBIT_CLEARANCE = 0.3f;                           // m from the vehicle's body,
+constexpr float ORBIT_RISE_DEGREES_PER_SECOND = 90;               // for which it rises
 constexpr float ORBIT_FOV = 50;                                   // degrees
 
 constexpr float FREE_SPEED = 10, FREE_BOOST = 3;  // m/s, and its factor
@@ -101,7 +103,14 @@ void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float
     const auto found = std::span(hits).first(Physics::RayCastAll(arm, orbit.distance, kAllLayers, hits));
     const auto obstacle = std::ranges::find_if(found, [&](const Hit& hit) { return !hit.collider->Host().Inside(car.Host()); });
     orbit.appliedDistance = obstacle != found.end() ? std::max(obstacle->distance - ORBIT_PULL_IN, ORBIT_CLOSEST) : orbit.distance;
-    PoseRig(arm.origin + arm.direction * orbit.appliedDistance, arm.origin, ORBIT_FOV);
+    const Vector3 camera = arm.origin + arm.direction * orbit.appliedDistance;
+    PoseRig(camera, arm.origin, ORBIT_FOV);
+
+    // Too near to go round the vehicle, it goes over it.
+    std::array<Collider*, 16> touched;
+    const auto near = std::span(touched).first(Physics::OverlapSphere(camera, ORBIT_CLEARANCE, kAllLayers, touched));
+    if (std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); }))
+        orbit.pitch = std::min(orbit.pitch + ORBIT_RISE_DEGREES_PER_SECOND * dt, ORBIT_MAX_PITCH);
 }
 
 // Free flight
