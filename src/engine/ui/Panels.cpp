@@ -33,6 +33,7 @@ const PanelSkin kDefaultSkin;
 constexpr Vector2 kBoxPadding{10, 8}, kFramePadding{8, 3}, kGap{6, 4};            // units
 constexpr float kBoxRounding = 4, kFrameRounding = 3, kBar = 10, kBarMargin = 3;  // units
 constexpr float kNotch = 93;                                                      // pixels that the wheel moves by
+constexpr float kFar = 1e5f;                                                      // units; places beyond would be inexact
 constexpr float kDisabled = 0.6f;                                                 // alpha
 constexpr Color kButton{0.24f, 0.27f, 0.32f, 0.95f}, kButtonOver{0.33f, 0.37f, 0.44f, 1}, kButtonHeld{0.85f, 0.5f, 0.05f, 1};
 constexpr Color kField{0.16f, 0.18f, 0.22f, 0.95f}, kFieldOver{0.22f, 0.25f, 0.3f, 1};
@@ -256,6 +257,7 @@ bool Edit(const State& state, const Name& field, const Touch& touch, std::string
 }
 
 void BeginArea(State& state, const Edges& room, Vector2& offset) {
+    offset.y = std::min(offset.y, kFar);  // the caller may have asked for the end
     state.room = room;
     state.offset = &offset;
     state.pen = {std::floor(room.left), std::ceil(room.top + offset.y * state.scale)};

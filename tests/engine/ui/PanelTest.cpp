@@ -202,6 +202,10 @@ TEST_F(PanelTests, AScrollAreaMovesByWheelBarAndOffset) {
     Click({100, 10});
     EXPECT_EQ(bench.clicked, 2);
 
+    bench.offset.y = 1e9f;
+    app.RunFrame();
+    EXPECT_EQ(bench.offset.y, kHidden);
+
     bench.offset.y = 0;
     Move({192, 8});
     Hold(true);
