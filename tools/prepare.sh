@@ -20,7 +20,7 @@ install_missing() {
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
 }
 
-# build PRESET [TARGET ...]: quiet unless there is something to say
+# build PRESET [TARGET ...]: quiet unless there is something to say. With STRICT set, a warning ends it, there also later without.
 build() {
     local preset=$1
     shift
@@ -29,7 +29,8 @@ build() {
         install_missing g++-aarch64-linux-gnu qemu-user
         tools/sysroot build/arm64-sysroot "${libraries[@]}"
     fi
-    [[ -f build/$preset/build.ninja ]] || cmake --preset "$preset" >/dev/null
+    [[ -f build/$preset/build.ninja && ! ${STRICT:-} ]] ||
+        cmake --preset "$preset" ${STRICT:+-D CMAKE_COMPILE_WARNING_AS_ERROR=ON} >/dev/null
     cmake --build --preset "$preset" ${@:+--target "$@"}
 }
 
