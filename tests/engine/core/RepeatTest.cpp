@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <memory_resource>
 #include <numeric>
 #include <thread>
 
@@ -123,4 +124,11 @@ TEST(Allocations, CountTheMainThreadsLastFrame) {
     std::thread([] { std::vector<char>(1'000'000); }).join();
     application.RunFrame();
     EXPECT_LE(Allocations::LastFrame(), quiet + 1000);
+}
+
+TEST(Allocations, CountWhatTheCppLibraryAsksForUs) {
+    const std::int64_t before = Allocations::ThisThread();
+    std::pmr::monotonic_buffer_resource pool;
+    std::pmr::vector<char> objects(1000, &pool);
+    EXPECT_GE(Allocations::ThisThread() - before, 1000);
 }
