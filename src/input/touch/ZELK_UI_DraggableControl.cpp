@@ -14,21 +14,25 @@ bool ZELK_UI_DraggableControl::Usable() const {
     return manager && manager->IsEditing() && manager->controlsContainer && Host().Get<Element>();
 }
 
+// A control that the turned screen has placed anew is no longer under its finger.
+bool ZELK_UI_DraggableControl::Grabbed() const { return Usable() && engine::NearlyEqual(manager->controlsContainer->Size(), grabbedIn); }
+
 bool ZELK_UI_DraggableControl::FingerInContainer(const PointerEvent& event, Vector2& point) const {
     return manager->controlsContainer->FromScreen(event.position, point);
 }
 
 void ZELK_UI_DraggableControl::OnBeginDrag(PointerEvent& event) {
     if (!Usable()) return;
+    grabbedIn = manager->controlsContainer->Size();
     Vector2 finger;
     grabOffset = FingerInContainer(event, finger) ? Host().Get<Element>()->LocalPosition() - finger : Vector2();
 }
 
 void ZELK_UI_DraggableControl::OnDrag(PointerEvent& event) {
     Vector2 finger;
-    if (Usable() && FingerInContainer(event, finger)) manager->DragTo(*Host().Get<Element>(), finger + grabOffset);
+    if (Grabbed() && FingerInContainer(event, finger)) manager->DragTo(*Host().Get<Element>(), finger + grabOffset);
 }
 
 void ZELK_UI_DraggableControl::OnEndDrag(PointerEvent&) {
-    if (Usable()) manager->CommitDrag(*Host().Get<Element>());
+    if (Grabbed()) manager->CommitDrag(*Host().Get<Element>());
 }

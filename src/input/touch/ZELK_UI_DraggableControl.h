@@ -16,8 +16,10 @@ public:
 
 private:
     bool Usable() const;
+    bool Grabbed() const;
     bool FingerInContainer(const engine::PointerEvent& event, engine::Vector2& point) const;
 
     engine::Ref<ZELK_UI_MobileLayoutManager> manager;
     engine::Vector2 grabOffset;  // units, from the finger to the control's pivot
+    engine::Vector2 grabbedIn;   // units, the container's size then
 };

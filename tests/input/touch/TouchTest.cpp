@@ -284,6 +284,26 @@ TEST_F(Phone, HasALayoutForEachWayOfHoldingIt) {
     expect(kMade, kUpright, "the lying one was reset");
 }
 
+TEST_F(Phone, LetsGoOfADraggedControlWhenItIsTurned) {
+    player.app.RunFrame();
+    editor->EnterEditMode();
+    for (const bool liftedLater : {false, true}) {
+        for (const float x : {100.0f, 101.0f, 300.0f}) {
+            Touch(0, {x, 100});
+            player.app.RunFrame();
+        }
+        EXPECT_GT(PlaceOf("left").x, 250);
+        if (!liftedLater) Lift(0);
+        Turn();
+        Lift(0);
+        player.app.RunFrame();
+        EXPECT_EQ(PlaceOf("left"), Vector2(100, 100)) << (liftedLater ? "lifted later" : "lifted meanwhile");
+        Turn();
+    }
+    editor->ExitEditMode();
+    EXPECT_FALSE(engine::Preferences::Has("ZELK_MobileLayout_Upright_Version"));
+}
+
 TEST_F(Phone, KnowsThatAnOldLayoutWasMadeUpright) {
     engine::Preferences::SetInt("ZELK_MobileLayout_Version", 1);
     engine::Preferences::SetFloat("ZELK_MobileLayout_left_x", 0.4f);
