@@ -450,9 +450,14 @@ TEST_F(Replay, FilmsATruckFromOutside) {
     EXPECT_LT(within, 25);
 
     director.SelectShot(Shot::Orbit);
-    director.OrbitInput({0, 1000}, -20);  // as low and as near as it goes
-    for (int frame = 0; frame < 1500; ++frame) watch();
+    director.OrbitInput({0, 1000}, -20);    // as low and as near as it goes
+    std::array<float, 2> lowest{100, 100};  // m, in each of two rounds
+    for (int frame = 0; frame < 3000; ++frame) {
+        watch();
+        lowest[frame / 1500] = std::min(lowest[frame / 1500], camera.Host().Position().y);
+    }
     EXPECT_LT(within, 25);
+    EXPECT_NEAR(lowest[0], lowest[1], 0.05f);  // it came down again
 }
 
 TEST_F(Replay, TheChaseViewLooksTheWayThatTheCarWent) {

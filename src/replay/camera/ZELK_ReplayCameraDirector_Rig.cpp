@@ -20,7 +20,8 @@ constexpr float ORBIT_MIN_PITCH = 5, ORBIT_MAX_PITCH = 60;        // degrees
 constexpr float ORBIT_MIN_DISTANCE = 3, ORBIT_MAX_DISTANCE = 15;  // m
 constexpr float ORBIT_PULL_IN = 0.3f, ORBIT_CLOSEST = 0.5f;       // m in front of an obstacle, and from the vehicle at least
 constexpr float ORBIT_CLEARANCE = 0.3f;                           // m from the vehicle's body,
-constexpr float ORBIT_RISE_DEGREES_PER_SECOND = 90;               // for which it rises
+constexpr float ORBIT_RISE_DEGREES_PER_SECOND = 90;               // for which it rises,
+constexpr float ORBIT_SINK_DEGREES_PER_SECOND = 30;               // and comes down again
 constexpr float ORBIT_FOV = 50;                                   // degrees
 
 constexpr float FREE_SPEED = 10, FREE_BOOST = 3;  // m/s, and its factor
@@ -84,9 +85,9 @@ void ZELK_ReplayCameraDirector::SeedOrbit() {
         orbit = {.yaw = ToEuler(car->Host().Rotation()).y};
         return;
     }
-    orbit.distance = Clamp(length, ORBIT_MIN_DISTANCE, ORBIT_MAX_DISTANCE);
-    orbit.pitch = Clamp(glm::degrees(std::asin(Clamp(offset.y / length, -1, 1))), ORBIT_MIN_PITCH, ORBIT_MAX_PITCH);
-    orbit.yaw = glm::degrees(std::atan2(-offset.x, -offset.z));
+    orbit = {.yaw = glm::degrees(std::atan2(-offset.x, -offset.z)),
+             .pitch = Clamp(glm::degrees(std::asin(Clamp(offset.y / length, -1, 1))), ORBIT_MIN_PITCH, ORBIT_MAX_PITCH),
+             .distance = Clamp(length, ORBIT_MIN_DISTANCE, ORBIT_MAX_DISTANCE)};
 }
 
 void ZELK_ReplayCameraDirector::OrbitInput(Vector2 deltaPixels, float zoomDelta) {
@@ -98,19 +99,30 @@ void ZELK_ReplayCameraDirector::OrbitInput(Vector2 deltaPixels, float zoomDelta)
 
 void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float dt) {
     orbit.yaw = Wrap360(orbit.yaw + ORBIT_AUTO_DEGREES_PER_SECOND * dt);
-    const Ray arm{LookPoint(car), FromEuler({orbit.pitch, orbit.yaw, 0}) * -kForward};
+    const float pitch = std::max(orbit.pitch, orbit.lowestPitch);
+    const Vector3 camera = OrbitCamera(car, pitch, orbit.appliedDistance);
+    PoseRig(camera, LookPoint(car), ORBIT_FOV);
 
+    // Too near to go round the vehicle, it goes over it, and comes down again behind.
+    const auto touches = [&](Vector3 place) {
+        std::array<Collider*, 16> touched;
+        const auto near = std::span(touched).first(Physics::OverlapSphere(place, ORBIT_CLEARANCE, kAllLayers, touched));
+        return std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); });
+    };
+    const float lower = pitch - ORBIT_SINK_DEGREES_PER_SECOND * dt;
+    float distance = 0;
+    if (touches(camera)) orbit.lowestPitch = std::min(pitch + ORBIT_RISE_DEGREES_PER_SECOND * dt, ORBIT_MAX_PITCH);
+    else if (orbit.lowestPitch <= orbit.pitch) orbit.lowestPitch = 0;
+    else if (!touches(OrbitCamera(car, lower, distance))) orbit.lowestPitch = lower;
+}
+
+// In front of what stands in its way
+Vector3 ZELK_ReplayCameraDirector::OrbitCamera(const ZELK_CarController& car, float pitch, float& distance) {
+    const Ray arm{LookPoint(car), FromEuler({pitch, orbit.yaw, 0}) * -kForward};
     const auto found = std::span(hits).first(Physics::RayCastAll(arm, orbit.distance, kAllLayers, hits));
     const auto obstacle = std::ranges::find_if(found, [&](const Hit& hit) { return !hit.collider->Host().Inside(car.Host()); });
-    orbit.appliedDistance = obstacle != found.end() ? std::max(obstacle->distance - ORBIT_PULL_IN, ORBIT_CLOSEST) : orbit.distance;
-    const Vector3 camera = arm.origin + arm.direction * orbit.appliedDistance;
-    PoseRig(camera, arm.origin, ORBIT_FOV);
-
-    // Too near to go round the vehicle, it goes over it.
-    std::array<Collider*, 16> touched;
-    const auto near = std::span(touched).first(Physics::OverlapSphere(camera, ORBIT_CLEARANCE, kAllLayers, touched));
-    if (std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); }))
-        orbit.pitch = std::min(orbit.pitch + ORBIT_RISE_DEGREES_PER_SECOND * dt, ORBIT_MAX_PITCH);
+    distance = obstacle != found.end() ? std::max(obstacle->distance - ORBIT_PULL_IN, ORBIT_CLOSEST) : orbit.distance;
+    return arm.origin + arm.direction * distance;
 }
 
 // Free flight
