@@ -1,5 +1,6 @@
 #include "camera/ZELK_CrashCamera.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "camera/ZELK_PhotoMode.h"
@@ -229,7 +230,7 @@ void ZELK_CrashCamera::SlowTime() {
     capturedTimeScale = Time::scale;
     capturedFixedDeltaTime = Time::stepLength;
     WriteTimeScale(capturedTimeScale * slowMotionScale);
-    lastWrittenFixedDeltaTime = Time::stepLength = capturedFixedDeltaTime * slowMotionScale;
+    lastWrittenFixedDeltaTime = Time::stepLength = std::max(Time::kShortestStep, capturedFixedDeltaTime * slowMotionScale);
     timeCaptured = ownsTime = true;
 }
 

@@ -74,6 +74,7 @@ void ZELK_ReplayDirector::ResetStatics() {
 
 void ZELK_ReplayDirector::OnCreate() {
     constexpr int kEventsPerVehicle = 64;
+    Time::CheckStepLength();  // frames plan with it only later
     const float step = ResolveBaseFixedDeltaTime();
     *liveReel = MakeReel({RoundToInt(std::ceil(bufferSeconds / step)), maxVehicles, MaxWheelsPerVehicle, recordProps ? maxProps : 0,
                           maxVehicles * kEventsPerVehicle, step});
@@ -162,7 +163,7 @@ void ZELK_ReplayDirector::RecordStep() {
     }
     constexpr float kRounding = 1e-6f;  // s
     ZELK_ReplayBuffer& buffer = *Buffer();
-    recordingStepAccumulator += Time::stepLength;
+    recordingStepAccumulator += Time::Delta();
     if (recordingStepAccumulator < buffer.StepSeconds() - kRounding) return;
     recordingStepAccumulator -= buffer.StepSeconds();
 

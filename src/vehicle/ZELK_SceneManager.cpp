@@ -44,7 +44,6 @@ void ZELK_SceneManager::OnCreate() {
     if (settings.audioFollowsTimeScale && !Host().Get<ZELK_AudioTimeScale>()) Host().Add<ZELK_AudioTimeScale>();
     if (!Host().Get<ZELK_RealtimeReflections>()) Host().Add<ZELK_RealtimeReflections>();
     if (settings.overrideFixedTimeStep) engine::Time::stepLength = settings.fixedTimeStep;
-    engine::Time::CheckStepLength();  // before the replay plans with it
     if (settings.overrideFPS) engine::Time::targetFrameRate = settings.maxFPS;
     if (settings.autoSaveLoadInputRebind) ZELK_RebindSaveLoad::Load();
 }

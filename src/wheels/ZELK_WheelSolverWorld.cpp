@@ -95,7 +95,7 @@ void ZELK_WheelSolverWorld::StepFixed() {
     if (vehicles.empty()) return;
     EnsureBuilt();
 
-    const float deltaTime = Time::stepLength;
+    const float deltaTime = Time::Delta();
     std::array<std::int64_t, 5> marks{Stopwatch::Ticks()};
     GatherCars(deltaTime);
     wheels.FitSamples();

@@ -70,6 +70,14 @@ TEST_F(CrashShot, SlowsTimeAndGivesItBackExactly) {
     EXPECT_FALSE(ZELK_CrashCamera::OwnsTimeNow());
 }
 
+TEST_F(CrashShot, SlowsShortStepsToNoneThatIsRefused) {
+    Time::stepLength = 0.001f;
+    crash.slowMotionScale = 0.05f;
+    ASSERT_TRUE(Begin());
+    world.Run(5);
+    EXPECT_LT(Time::stepLength, 0.001f);
+}
+
 TEST_F(CrashShot, KeepsItsBaselineWhenOneFollowsAnother) {
     ASSERT_TRUE(Begin());
     world.Run(5);

@@ -25,6 +25,14 @@ namespace {
 
 constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
 
+struct StepSetter : Component {  // within a step, whose length stays
+    float length = 0;
+    void OnPhysicsStep() override {
+        Time::stepLength = length;
+        SetEnabled(false);
+    }
+};
+
 }
 
 TEST(Misuse, OneBrokenCarLeavesTheOthersAlone) {
@@ -119,7 +127,7 @@ TEST(Misuse, PhysicsStepsOfALengthThatMakesNoSenseAreRefused) {
         TestDriver driver(content::Sedan());
         driver.inputs->throttleInput = 1;
         world.RunSeconds(1.5f);
-        Time::stepLength = length;
+        World::Create("Script").Add<StepSetter>().length = length;
         world.RunSeconds(1.5f);
         EXPECT_GT(driver.Speed(), 20) << length;
         EXPECT_EQ(TestWorld::Logged("A physics step can't last"), 2);
