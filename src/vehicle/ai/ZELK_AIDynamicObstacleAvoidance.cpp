@@ -163,7 +163,7 @@ ZELK_AIDynamicObstacleAvoidance::Risk ZELK_AIDynamicObstacleAvoidance::AssessCol
     const Vector3 position = Vehicle().Position(), place = obstacle.object->Position();
 
     const float horizon = std::max(predictionTime, kRiskHorizon);
-    Risk risk{.collision = TrajectoryRisk(CreateVehicleBounds(position), obstacle.bounds, approach, horizon)};
+    Risk risk{.collision = TrajectoryRisk(CreateVehicleBounds(position), {place, obstacle.bounds.Half()}, approach, horizon)};
     const Bounds soon = CreateVehicleBounds(PredictAgentFuturePosition());
     const Bounds obstacleSoon = Moved(obstacle.bounds, obstacle.velocity * predictionTime);
     if (Touch(soon, obstacleSoon)) risk.collision = std::max(risk.collision, IntersectionRisk(soon, obstacleSoon, speed));

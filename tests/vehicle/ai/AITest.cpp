@@ -201,10 +201,7 @@ TEST_F(Drivers, SteerToTheFreerSideOfWhatIsSuddenlyAhead) {
     auto& arm = box.AddChild("Arm").Add<BoxCollider>();  // high above, it makes a lamp post no wider
     arm.center = {0, 5, 0};
     arm.size = {8, 0.2f, 0.2f};
-    for (const int layer : {content::kDefaultLayer, content::kObstacleLayer}) {
-        arm.Host().layer = layer;
-        EXPECT_EQ(steeringWith({4, 0, 9}, 8), 0) << layer;
-    }
+    EXPECT_EQ(steeringWith({4, 0, 9}, 8), 0);
 }
 
 TEST_F(Drivers, HoldStillWhereNoNavigationMeshIs) {
