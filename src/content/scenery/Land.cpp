@@ -134,7 +134,7 @@ float content::Land::Height(Vector2 place) const {
 Vector3 content::Land::OnGround(Vector2 place) const {
     const Vector2 low = glm::floor(place / kCell) * kCell, within = (place - low) / kCell;
     const Vector2 corner = low + (within.x > within.y ? Vector2(kCell, 0) : Vector2(0, kCell));
-    const auto [least, most] = std::minmax({within.x, within.y});
+    const float least = std::min(within.x, within.y), most = std::max(within.x, within.y);
     return {place.x, Height(low) * (1 - most) + Height(corner) * (most - least) + Height(low + kCell) * least, place.y};
 }
 

@@ -3,7 +3,6 @@
 
 #include <cmath>
 #include <span>
-#include <utility>
 #include <vector>
 
 #include "content/effects/Lamps.h"
@@ -153,19 +152,24 @@ private:
         Add<ZELK_VehicleUpgrade_SirenManager>(setups.sirens).sirens = {&bar.Add<ZELK_VehicleUpgrade_Siren>()};
     }
 
-    // Where the longest stretch between arches begins and ends
-    std::pair<float, float> FreeSide() const {
+    struct Stretch {
+        float front, rear;  // m, in front of the vehicle's middle
+    };
+
+    // The longest one without an arch
+    Stretch FreeSide() const {
         const float clear = spec.wheels.radius + body.archGap + 0.08f, tail = body.rear + 0.1f;  // m from an axle to the end of its arch
-        float from = body.front - 0.1f, front = from, rear = from;
+        float from = body.front - 0.1f;
+        Stretch longest{from, from};
         const auto measure = [&](float to) {
-            if (from - to > front - rear) front = from, rear = to;
+            if (from - to > longest.front - longest.rear) longest = {from, to};
         };
         for (const AxleSpec& axle : spec.axles) {
             measure(std::max(axle.z + clear, tail));
             from = axle.z - clear;
         }
         measure(tail);
-        return {front, rear};
+        return longest;
     }
 
     // The picture's x runs along the vehicle; on a face, across it.
