@@ -18,9 +18,6 @@ namespace {
 
 constexpr float kSlack = 1.5f;  // pixels or units
 
-Edges Common(const Edges& a, const Edges& b) {
-    return {std::max(a.left, b.left), std::min(a.top, b.top), std::min(a.right, b.right), std::max(a.bottom, b.bottom)};
-}
 float Narrowest(const Edges& edges) { return std::min(edges.right - edges.left, edges.top - edges.bottom); }
 
 class Inspection {

@@ -19,10 +19,6 @@ struct Nested {
 };
 using Waiting = Scratch<Nested>;
 
-Edges Common(const Edges& a, const Edges& b) {
-    return {std::max(a.left, b.left), std::min(a.top, b.top), std::min(a.right, b.right), std::max(a.bottom, b.bottom)};
-}
-
 void Apply(const FadeGroup& group, Showing& showing) {
     showing.alpha *= Clamp01(group.alpha);
     showing.operable &= group.interactable;

@@ -89,10 +89,6 @@ bool Covers(const Edges& area, Vector2 pixel) {
 
 Edges EdgesOf(const Rectangle& place) { return {place.x, place.y + place.height, place.x + place.width, place.y}; }
 
-Edges Common(const Edges& a, const Edges& b) {
-    return {std::max(a.left, b.left), std::min(a.top, b.top), std::min(a.right, b.right), std::max(a.bottom, b.bottom)};
-}
-
 std::uint32_t Packed(const State& state, Color color) {
     if (!state.enabled) color.a *= kDisabled;
     return glm::packUnorm4x8(color);
