@@ -284,6 +284,7 @@ void ShowBar(const State& state, float hidden) {
 }
 
 void EndArea(State& state, const State& before) {
+    if (state.area.item > 0) state.clip.right = before.clip.right;  // its bar lies there
     const float end = state.pen.y + (kGap.y - state.offset->y) * state.scale;
     const float hidden = std::max(state.room.bottom - end, 0.0f);
     if (std::exchange(known[state.area].hidden, hidden) > 0 && state.area.item > 0 && hidden > 0) ShowBar(state, hidden);
@@ -359,9 +360,9 @@ Panels::Scope Panels::Scroll(Vector2& offset) {
     State before = state;
     Edges room{state.pen.x, state.pen.y, state.room.right, state.room.bottom};
     state.area = area;
+    if (known[area].hidden > 0) room.right -= kBar * state.scale;
     state.clip = Common(state.clip, room);
     state.framed = nullptr;
-    if (known[area].hidden > 0) room.right -= kBar * state.scale;
     BeginArea(state, room, offset);
     before.rowEnd = before.room.bottom;
     EndRow(before);

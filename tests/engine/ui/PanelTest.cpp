@@ -172,7 +172,7 @@ TEST_F(PanelTests, AScrollAreaMovesByWheelBarAndOffset) {
             const auto box = panels.Box(0, 0, 400, 216);
             const auto area = panels.Scroll(offset);
             for (int row = 0; row < rows; ++row)
-                if (panels.Button("Row", -1, 46)) clicked = row;
+                if (panels.Button("Row", 400, 46)) clicked = row;  // too wide, but never over the bar
         }
     };
     auto& bench = World::Create("Bench").Add<Bench>();
