@@ -179,7 +179,7 @@ void ZELK_UI_MobileLayoutManager::ApplyNormalized(Element& control, Vector2 plac
 
 void ZELK_UI_MobileLayoutManager::DragTo(Element& control, Vector2 point) {
     if (!ContainerIsMeasurable()) return;
-    arranged = true;
+    arranged = dragged = true;
     const Vector2 place = ClampNormalized(control, NormalizedPoint(point));
     control.position = controlsContainer->Size() * (place - (control.anchorMin + control.pivot * (control.anchorMax - control.anchorMin)));
 }
@@ -215,6 +215,7 @@ void ZELK_UI_MobileLayoutManager::SaveNoted() {
 
 void ZELK_UI_MobileLayoutManager::LoadLayout() {
     if (!ContainerIsMeasurable()) return;
+    dragged = false;
     if (std::exchange(arranged, false))
         for (const ControlEntry& control : controls) Restore(control.rect.get(), control.factory);
 
@@ -271,6 +272,7 @@ void ZELK_UI_MobileLayoutManager::RestoreDefaults() {
         Restore(control.rect.get(), control.factory);
         control.noted.erase(Prefix());
     }
+    dragged = false;
     ClearSaved();
 }
 
@@ -319,6 +321,7 @@ void ZELK_UI_MobileLayoutManager::CancelEditMode() {
 void ZELK_UI_MobileLayoutManager::EndEdit() {
     if (!editing) return;
     editing = IsAnyEditing = false;
+    if (std::exchange(dragged, false)) NoteLayout();  // a finger may still hold a control
     SaveNoted();
 
     for (const auto& dragger : draggers)

@@ -89,6 +89,7 @@ private:
     std::vector<ControlEntry> controls;
     bool editing = false;
     bool arranged = false;              // not all controls stand where they were made
+    bool dragged = false;               // one of them since the layout was loaded
     engine::Vector2 lastContainerSize;  // units
 
     engine::Ref<ZELK_CarController> editedVehicle;  // stands still while the player edits

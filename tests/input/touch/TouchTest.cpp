@@ -304,6 +304,22 @@ TEST_F(Phone, LetsGoOfADraggedControlWhenItIsTurned) {
     EXPECT_FALSE(engine::Preferences::Has("ZELK_MobileLayout_Upright_Version"));
 }
 
+TEST_F(Phone, RemembersAControlThatIsStillHeldWhenTheEditorCloses) {
+    player.app.RunFrame();
+    editor->EnterEditMode();
+    for (const float x : {100.0f, 101.0f, 300.0f}) {
+        Touch(0, {x, 100});
+        player.app.RunFrame();
+    }
+    const Vector2 held = PlaceOf("left");
+    editor->ExitEditMode();
+    Lift(0);
+    player.app.RunFrame();
+    editor->LoadLayout();
+    EXPECT_GT(held.x, 250);
+    EXPECT_LT(glm::distance(PlaceOf("left"), held), 0.01f);
+}
+
 TEST_F(Phone, KnowsThatAnOldLayoutWasMadeUpright) {
     engine::Preferences::SetInt("ZELK_MobileLayout_Version", 1);
     engine::Preferences::SetFloat("ZELK_MobileLayout_left_x", 0.4f);
