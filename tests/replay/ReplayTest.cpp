@@ -460,6 +460,24 @@ TEST_F(Replay, FilmsATruckFromOutside) {
     EXPECT_NEAR(lowest[0], lowest[1], 0.05f);  // it came down again
 }
 
+TEST_F(Replay, TheOrbitOfAVanDoesNotJumpInAndOutAtAWall) {
+    TestWorld::AddBox({31.6f, 1.3f, 0}, {0.4f, 2.6f, 60});
+    TestDriver van(content::Minibus(), {30, 0.8f, 0});
+    ZELK_SceneManager::Instance().RegisterPlayer(&van.car);
+    world.RunSeconds(1.5f);
+    ASSERT_EQ(director.StartReplay(), Result::Started);
+    director.SelectShot(Shot::Orbit);
+
+    const SceneObject& camera = ZELK_SceneManager::Instance().activePlayerCamera->actualCamera->Host();
+    int jumps = 0;
+    for (int frame = 0; frame < 1500; ++frame) {  // a whole round
+        const Vector3 before = camera.Position();
+        world.Run(1);
+        jumps += glm::distance(camera.Position(), before) > 1;
+    }
+    EXPECT_LE(jumps, 5);
+}
+
 TEST_F(Replay, TheChaseViewLooksTheWayThatTheCarWent) {
     ZELK_Camera& camera = *ZELK_SceneManager::Instance().activePlayerCamera;
     const auto looksAhead = [&] { return glm::dot(camera.Host().Forward(), driver.car.Host().Forward()) > 0.9f; };

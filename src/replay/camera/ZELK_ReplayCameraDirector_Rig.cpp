@@ -21,7 +21,8 @@ constexpr float ORBIT_MIN_DISTANCE = 3, ORBIT_MAX_DISTANCE = 15;  // m
 constexpr float ORBIT_PULL_IN = 0.3f, ORBIT_CLOSEST = 0.5f;       // m in front of an obstacle, and from the vehicle at least
 constexpr float ORBIT_CLEARANCE = 0.3f;                           // m from the vehicle's body,
 constexpr float ORBIT_RISE_DEGREES_PER_SECOND = 90;               // for which it rises,
-constexpr float ORBIT_SINK_DEGREES_PER_SECOND = 30;               // and comes down again
+constexpr float ORBIT_CREEP_DEGREES_PER_SECOND = 30;              // and comes down again,
+constexpr float ORBIT_HEADROOM = 3;                               // degrees, at least so far above where it could not be
 constexpr float ORBIT_FOV = 50;                                   // degrees
 
 constexpr float FREE_SPEED = 10, FREE_BOOST = 3;  // m/s, and its factor
@@ -100,20 +101,24 @@ void ZELK_ReplayCameraDirector::OrbitInput(Vector2 deltaPixels, float zoomDelta)
 void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float dt) {
     orbit.yaw = Wrap360(orbit.yaw + ORBIT_AUTO_DEGREES_PER_SECOND * dt);
     const float pitch = std::max(orbit.pitch, orbit.lowestPitch);
-    const Vector3 camera = OrbitCamera(car, pitch, orbit.appliedDistance);
-    PoseRig(camera, LookPoint(car), ORBIT_FOV);
+    PoseRig(OrbitCamera(car, pitch, orbit.appliedDistance), LookPoint(car), ORBIT_FOV);
 
-    // Too near to go round the vehicle, it goes over it, and comes down again behind.
-    const auto touches = [&](Vector3 place) {
+    // Too near to go round the vehicle, it goes over it, and comes down again behind. Meanwhile it stays well above any wall beside
+    // it: at the very edge it would jump in and out.
+    const auto isBlocked = [&](float degreesBelow) {
+        constexpr float kPulledIn = 0.8f;  // of its distance
+        float distance = 0;
+        const Vector3 place = OrbitCamera(car, std::max(pitch - degreesBelow, orbit.pitch), distance);
         std::array<Collider*, 16> touched;
         const auto near = std::span(touched).first(Physics::OverlapSphere(place, ORBIT_CLEARANCE, kAllLayers, touched));
-        return std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); });
+        return distance < kPulledIn * orbit.appliedDistance ||
+               std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); });
     };
-    const float lower = pitch - ORBIT_SINK_DEGREES_PER_SECOND * dt;
-    float distance = 0;
-    if (touches(camera)) orbit.lowestPitch = std::min(pitch + ORBIT_RISE_DEGREES_PER_SECOND * dt, ORBIT_MAX_PITCH);
+    const float creep = ORBIT_CREEP_DEGREES_PER_SECOND * dt;
+    if (isBlocked(0)) orbit.lowestPitch = std::min(pitch + ORBIT_RISE_DEGREES_PER_SECOND * dt, ORBIT_MAX_PITCH);
     else if (orbit.lowestPitch <= orbit.pitch) orbit.lowestPitch = 0;
-    else if (!touches(OrbitCamera(car, lower, distance))) orbit.lowestPitch = lower;
+    else if (isBlocked(ORBIT_HEADROOM)) orbit.lowestPitch = std::min(pitch + creep, ORBIT_MAX_PITCH);
+    else if (!isBlocked(2 * ORBIT_HEADROOM)) orbit.lowestPitch = pitch - creep;
 }
 
 // In front of what stands in its way
