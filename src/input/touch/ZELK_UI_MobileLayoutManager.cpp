@@ -321,7 +321,9 @@ void ZELK_UI_MobileLayoutManager::CancelEditMode() {
 void ZELK_UI_MobileLayoutManager::EndEdit() {
     if (!editing) return;
     editing = IsAnyEditing = false;
-    if (std::exchange(dragged, false)) NoteLayout();  // a finger may still hold a control
+    // A finger may still hold a control. On a screen turned in this very frame, they don't have their places yet.
+    const bool settled = controlsContainer && engine::NearlyEqual(controlsContainer->Size(), lastContainerSize);
+    if (std::exchange(dragged, false) && settled) NoteLayout();
     SaveNoted();
 
     for (const auto& dragger : draggers)

@@ -300,7 +300,9 @@ TEST_F(Phone, LetsGoOfADraggedControlWhenItIsTurned) {
         EXPECT_EQ(PlaceOf("left"), Vector2(100, 100)) << (liftedLater ? "lifted later" : "lifted meanwhile");
         Turn();
     }
-    editor->ExitEditMode();
+    Move("left", {300, 100});
+    std::swap(engine::Screen::width, engine::Screen::height);
+    editor->ExitEditMode();  // in the same frame
     EXPECT_FALSE(engine::Preferences::Has("ZELK_MobileLayout_Upright_Version"));
 }
 
