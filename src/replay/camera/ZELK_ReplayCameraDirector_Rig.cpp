@@ -108,7 +108,7 @@ void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float
     const auto isBlocked = [&](float degreesBelow) {
         constexpr float kPulledIn = 0.8f;  // of its distance
         float distance = 0;
-        const Vector3 place = OrbitCamera(car, std::max(pitch - degreesBelow, orbit.pitch), distance);
+        const Vector3 place = OrbitCamera(car, pitch - degreesBelow, distance);
         std::array<Collider*, 16> touched;
         const auto near = std::span(touched).first(Physics::OverlapSphere(place, ORBIT_CLEARANCE, kAllLayers, touched));
         return distance < kPulledIn * orbit.appliedDistance ||
