@@ -31,6 +31,7 @@
 #include "vehicle/ZELK.h"
 #include "vehicle/ZELK_SceneManager.h"
 #include "vehicle/base/ZELK_Events.h"
+#include "vehicle/car/ZELK_GetBounds.h"
 #include "vehicle/car/ZELK_OtherAddons.h"
 #include "vehicle/control/ZELK_Input.h"
 #include "vehicle/control/ZELK_Stability.h"
@@ -87,6 +88,22 @@ struct Replay : testing::Test {
         return count;
     }
     Vector3 RecordedPosition() const { return director.Buffer()->Vehicle(director.Playback()->Frame(), 0).position; }
+};
+
+struct OrbitOfAVan : Replay {
+    TestDriver van{content::Minibus(), {30, 0.8f, 0}};
+
+    OrbitOfAVan() { ZELK_SceneManager::Instance().RegisterPlayer(&van.car); }
+
+    void Begin() {
+        ASSERT_EQ(director.StartReplay(), Result::Started);
+        director.SelectShot(Shot::Orbit);
+    }
+    void ComeNear() {  // so that it has to go over the front and the back
+        director.OrbitInput({0, 1000}, -20);
+        director.OrbitInput({0, -33}, 0);
+    }
+    Vector3 Offset() const { return ZELK_SceneManager::Instance().activePlayerCamera->actualCamera->Host().Position() - van.Position(); }
 };
 
 }
@@ -460,22 +477,31 @@ TEST_F(Replay, FilmsATruckFromOutside) {
     EXPECT_NEAR(lowest[0], lowest[1], 0.05f);  // it came down again
 }
 
-TEST_F(Replay, TheOrbitOfAVanDoesNotJumpInAndOutAtAWall) {
+TEST_F(OrbitOfAVan, DoesNotJumpInAndOutAtAWall) {
     TestWorld::AddBox({31.6f, 1.3f, 0}, {0.4f, 2.6f, 60});
-    TestDriver van(content::Minibus(), {30, 0.8f, 0});
-    ZELK_SceneManager::Instance().RegisterPlayer(&van.car);
     world.RunSeconds(1.5f);
-    ASSERT_EQ(director.StartReplay(), Result::Started);
-    director.SelectShot(Shot::Orbit);
-
-    const SceneObject& camera = ZELK_SceneManager::Instance().activePlayerCamera->actualCamera->Host();
+    Begin();
     int jumps = 0;
     for (int frame = 0; frame < 1500; ++frame) {  // a whole round
-        const Vector3 before = camera.Position();
+        const Vector3 before = Offset();
         world.Run(1);
-        jumps += glm::distance(camera.Position(), before) > 1;
+        jumps += glm::distance(Offset(), before) > 1;
     }
     EXPECT_LE(jumps, 5);
+}
+
+TEST_F(OrbitOfAVan, IsNotCaughtUnderALowRoof) {
+    const Bounds body = ZELK_GetBounds::GetVehicleBounds(van.car.Host());
+    world.RunSeconds(1.5f);
+    TestWorld::AddBox({30, van.Position().y + body.Center().y + body.Half().y + 0.6f, 0}, {14, 0.2f, 20});
+    Begin();
+    ComeNear();
+    int high = 0;
+    for (int frame = 0; frame < 1500; ++frame) {
+        world.Run(1);
+        high += Offset().y > 2;
+    }
+    EXPECT_LT(high, 500);
 }
 
 TEST_F(Replay, TheChaseViewLooksTheWayThatTheCarWent) {

@@ -103,22 +103,32 @@ void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float
     const float pitch = std::max(orbit.pitch, orbit.lowestPitch);
     PoseRig(OrbitCamera(car, pitch, orbit.appliedDistance), LookPoint(car), ORBIT_FOV);
 
-    // Too near to go round the vehicle, it goes over it, and comes down again behind. Meanwhile it stays well above any wall beside
-    // it: at the very edge it would jump in and out.
-    const auto isBlocked = [&](float degreesBelow) {
-        constexpr float kPulledIn = 0.8f;  // of its distance
-        float distance = 0;
-        const Vector3 place = OrbitCamera(car, pitch - degreesBelow, distance);
+    // Too near to go round the vehicle, it goes over it if there is room, and comes down again behind. Meanwhile it stays well above
+    // any wall beside it: at the very edge it would jump in and out.
+    float distance = 0;
+    const auto touches = [&](float atPitch) {
         std::array<Collider*, 16> touched;
+        const Vector3 place = OrbitCamera(car, atPitch, distance);
         const auto near = std::span(touched).first(Physics::OverlapSphere(place, ORBIT_CLEARANCE, kAllLayers, touched));
-        return distance < kPulledIn * orbit.appliedDistance ||
-               std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); });
+        return std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); });
+    };
+    const auto isBlocked = [&](float atPitch) {
+        constexpr float kPulledIn = 0.8f;  // of its distance
+        return touches(atPitch) || distance < kPulledIn * orbit.appliedDistance;
+    };
+    const auto hasRoomAbove = [&] {
+        for (float higher = pitch; higher < ORBIT_MAX_PITCH;) {
+            higher = std::min(higher + ORBIT_HEADROOM, ORBIT_MAX_PITCH);
+            if (!touches(higher)) return true;
+        }
+        return false;
     };
     const float creep = ORBIT_CREEP_DEGREES_PER_SECOND * dt;
-    if (isBlocked(0)) orbit.lowestPitch = std::min(pitch + ORBIT_RISE_DEGREES_PER_SECOND * dt, ORBIT_MAX_PITCH);
+    if (touches(pitch))
+        orbit.lowestPitch = hasRoomAbove() ? std::min(pitch + ORBIT_RISE_DEGREES_PER_SECOND * dt, ORBIT_MAX_PITCH) : pitch - creep;
     else if (orbit.lowestPitch <= orbit.pitch) orbit.lowestPitch = 0;
-    else if (isBlocked(ORBIT_HEADROOM)) orbit.lowestPitch = std::min(pitch + creep, ORBIT_MAX_PITCH);
-    else if (!isBlocked(2 * ORBIT_HEADROOM)) orbit.lowestPitch = pitch - creep;
+    else if (isBlocked(pitch - ORBIT_HEADROOM)) orbit.lowestPitch = hasRoomAbove() ? std::min(pitch + creep, ORBIT_MAX_PITCH) : pitch;
+    else if (!isBlocked(pitch - 2 * ORBIT_HEADROOM)) orbit.lowestPitch = pitch - creep;
 }
 
 // In front of what stands in its way
