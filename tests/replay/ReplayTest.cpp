@@ -504,6 +504,26 @@ TEST_F(OrbitOfAVan, IsNotCaughtUnderALowRoof) {
     EXPECT_LT(high, 500);
 }
 
+TEST_F(OrbitOfAVan, DoesNotTrembleAtSpeed) {
+    van.inputs->throttleInput = 1;
+    world.RunSeconds(20);
+    director.openAtCurrentMoment = false;
+    Begin();
+    ComeNear();
+    Time::frameLength = 1 / 144.0f;  // most frames lie between two physics steps
+    int turns = 0;
+    float climbed = 0;  // m, the last time
+    while (!director.IsPaused()) {
+        const float before = Offset().y;
+        world.Run(1);
+        const float climb = Offset().y - before;
+        if (std::abs(climb) < 0.001f) continue;
+        turns += climb * climbed < 0;
+        climbed = climb;
+    }
+    EXPECT_LT(turns, 10);
+}
+
 TEST_F(Replay, TheChaseViewLooksTheWayThatTheCarWent) {
     ZELK_Camera& camera = *ZELK_SceneManager::Instance().activePlayerCamera;
     const auto looksAhead = [&] { return glm::dot(camera.Host().Forward(), driver.car.Host().Forward()) > 0.9f; };

@@ -6,6 +6,7 @@
 #include "engine/input/Input.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
 #include "input/ZELK_InputManager.h"
 #include "replay/camera/ZELK_ReplayCameraDirector.h"
@@ -105,10 +106,11 @@ void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float
 
     // Too near to go round the vehicle, it goes over it if there is room, and comes down again behind. Meanwhile it stays well above
     // any wall beside it: at the very edge it would jump in and out.
+    const Vector3 ahead = car.Host().Get<RigidBody>()->Position() - car.Host().Position();  // frames show it between two steps
     float distance = 0;
     const auto touches = [&](float atPitch) {
         std::array<Collider*, 16> touched;
-        const Vector3 place = OrbitCamera(car, atPitch, distance);
+        const Vector3 place = OrbitCamera(car, atPitch, distance) + ahead;
         const auto near = std::span(touched).first(Physics::OverlapSphere(place, ORBIT_CLEARANCE, kAllLayers, touched));
         return std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); });
     };
