@@ -1,4 +1,4 @@
-// Part of every test program with sanitizers: what graphics drivers keep until it ends is no leak.
+// Part of every program with sanitizers: what graphics drivers keep until it ends is no leak.
 
 // Memory of a library that was unloaded looks leaked then, and its name is gone: drivers come and go this way. So none is unloaded.
 extern "C" int dlclose(void*) { return 0; }
