@@ -89,7 +89,7 @@ private:
     };
     struct Orbit {
         float yaw = 0, pitch = 15;  // degrees, as wished
-        float lowestPitch = 0;      // degrees, at which it goes over the vehicle
+        float rise = 0;             // degrees, over the vehicle
         float distance = 7;         // m, as wished
         float appliedDistance = 0;  // m, in front of what is in the way
     };
@@ -156,6 +156,7 @@ private:
     const engine::SceneObject& Picture() const;  // where it is taken from now
     void SeedOrbit();
     void UpdateOrbit(const ZELK_CarController& car, float dt);
+    float OrbitRise(const ZELK_CarController& car);
     engine::Vector3 OrbitCamera(const ZELK_CarController& car, float pitch, float& distance);
     void SeedFree();
     void UpdateFree(const ZELK_CarController* car, float dt);

@@ -20,10 +20,10 @@ constexpr float ORBIT_AUTO_DEGREES_PER_SECOND = 12, ORBIT_DEGREES_PER_PIXEL = 0.
 constexpr float ORBIT_MIN_PITCH = 5, ORBIT_MAX_PITCH = 60;        // degrees
 constexpr float ORBIT_MIN_DISTANCE = 3, ORBIT_MAX_DISTANCE = 15;  // m
 constexpr float ORBIT_PULL_IN = 0.3f, ORBIT_CLOSEST = 0.5f;       // m in front of an obstacle, and from the vehicle at least
-constexpr float ORBIT_CLEARANCE = 0.3f;                           // m from the vehicle's body,
-constexpr float ORBIT_RISE_DEGREES_PER_SECOND = 90;               // for which it rises,
-constexpr float ORBIT_CREEP_DEGREES_PER_SECOND = 30;              // and comes down again,
-constexpr float ORBIT_HEADROOM = 3;                               // degrees, at least so far above where it could not be
+constexpr float ORBIT_CLEARANCE = 0.3f;                           // m from the vehicle's body; else it rises,
+constexpr float ORBIT_RISE_STEP = 2;                              // looks for room in steps of so many degrees,
+constexpr float ORBIT_RISE_MARGIN = 1.2f;                         // and goes so many times as far
+constexpr float ORBIT_RISE_SHARPNESS = 8;                         // 1/s
 constexpr float ORBIT_FOV = 50;                                   // degrees
 
 constexpr float FREE_SPEED = 10, FREE_BOOST = 3;  // m/s, and its factor
@@ -101,36 +101,23 @@ void ZELK_ReplayCameraDirector::OrbitInput(Vector2 deltaPixels, float zoomDelta)
 
 void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float dt) {
     orbit.yaw = Wrap360(orbit.yaw + ORBIT_AUTO_DEGREES_PER_SECOND * dt);
-    const float pitch = std::max(orbit.pitch, orbit.lowestPitch);
+    orbit.rise = Mix(orbit.rise, OrbitRise(car), 1 - std::exp(-ORBIT_RISE_SHARPNESS * dt));
+    const float pitch = std::min(orbit.pitch + orbit.rise, ORBIT_MAX_PITCH);
     PoseRig(OrbitCamera(car, pitch, orbit.appliedDistance), LookPoint(car), ORBIT_FOV);
+}
 
-    // Too near to go round the vehicle, it goes over it if there is room, and comes down again behind. Meanwhile it stays well above
-    // any wall beside it: at the very edge it would jump in and out.
+// Too near to go round the vehicle, it goes over it, and comes down again behind. Without room above it stays.
+float ZELK_ReplayCameraDirector::OrbitRise(const ZELK_CarController& car) {
     const Vector3 ahead = car.Host().Get<RigidBody>()->Position() - car.Host().Position();  // frames show it between two steps
-    float distance = 0;
-    const auto touches = [&](float atPitch) {
+    for (float pitch = orbit.pitch; pitch <= ORBIT_MAX_PITCH; pitch += ORBIT_RISE_STEP) {
+        float distance = 0;
         std::array<Collider*, 16> touched;
-        const Vector3 place = OrbitCamera(car, atPitch, distance) + ahead;
+        const Vector3 place = OrbitCamera(car, pitch, distance) + ahead;
         const auto near = std::span(touched).first(Physics::OverlapSphere(place, ORBIT_CLEARANCE, kAllLayers, touched));
-        return std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); });
-    };
-    const auto isBlocked = [&](float atPitch) {
-        constexpr float kPulledIn = 0.8f;  // of its distance
-        return touches(atPitch) || distance < kPulledIn * orbit.appliedDistance;
-    };
-    const auto hasRoomAbove = [&] {
-        for (float higher = pitch; higher < ORBIT_MAX_PITCH;) {
-            higher = std::min(higher + ORBIT_HEADROOM, ORBIT_MAX_PITCH);
-            if (!touches(higher)) return true;
-        }
-        return false;
-    };
-    const float creep = ORBIT_CREEP_DEGREES_PER_SECOND * dt;
-    if (touches(pitch))
-        orbit.lowestPitch = hasRoomAbove() ? std::min(pitch + ORBIT_RISE_DEGREES_PER_SECOND * dt, ORBIT_MAX_PITCH) : pitch - creep;
-    else if (orbit.lowestPitch <= orbit.pitch) orbit.lowestPitch = 0;
-    else if (isBlocked(pitch - ORBIT_HEADROOM)) orbit.lowestPitch = hasRoomAbove() ? std::min(pitch + creep, ORBIT_MAX_PITCH) : pitch;
-    else if (!isBlocked(pitch - 2 * ORBIT_HEADROOM)) orbit.lowestPitch = pitch - creep;
+        const bool touches = std::ranges::any_of(near, [&](const Collider* part) { return part->Host().Inside(car.Host()); });
+        if (!touches) return ORBIT_RISE_MARGIN * (pitch - orbit.pitch);
+    }
+    return 0;
 }
 
 // In front of what stands in its way
