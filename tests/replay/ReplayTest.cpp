@@ -475,6 +475,14 @@ TEST_F(Replay, FilmsATruckFromOutside) {
     }
     EXPECT_LT(within, 25);
     EXPECT_NEAR(lowest[0], lowest[1], 0.05f);  // it came down again
+
+    within = 0;
+    for (int frame = 0; frame < 1500; ++frame) {  // the viewer tilts it up and, half a second later, down again
+        if (frame % 50 < 5) director.OrbitInput({0, -16}, 0);
+        if (frame % 50 >= 25 && frame % 50 < 30) director.OrbitInput({0, 16}, 0);
+        watch();
+    }
+    EXPECT_LT(within, 10);
 }
 
 TEST_F(OrbitOfAVan, DoesNotJumpInAndOutAtAWall) {

@@ -101,9 +101,11 @@ void ZELK_ReplayCameraDirector::OrbitInput(Vector2 deltaPixels, float zoomDelta)
 
 void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float dt) {
     orbit.yaw = Wrap360(orbit.yaw + ORBIT_AUTO_DEGREES_PER_SECOND * dt);
-    orbit.rise = Mix(orbit.rise, OrbitRise(car), 1 - std::exp(-ORBIT_RISE_SHARPNESS * dt));
-    const float pitch = std::min(orbit.pitch + orbit.rise, ORBIT_MAX_PITCH);
-    PoseRig(OrbitCamera(car, pitch, orbit.appliedDistance), LookPoint(car), ORBIT_FOV);
+    const float rise = OrbitRise(car);
+    if (rise > 0) orbit.rise = std::max(orbit.shownPitch - orbit.pitch, 0.0f);  // a drag doesn't take it through the vehicle
+    orbit.rise = Mix(orbit.rise, rise, 1 - std::exp(-ORBIT_RISE_SHARPNESS * dt));
+    orbit.shownPitch = std::min(orbit.pitch + orbit.rise, ORBIT_MAX_PITCH);
+    PoseRig(OrbitCamera(car, orbit.shownPitch, orbit.appliedDistance), LookPoint(car), ORBIT_FOV);
 }
 
 // Too near to go round the vehicle, it goes over it, and comes down again behind. Without room above it stays.
