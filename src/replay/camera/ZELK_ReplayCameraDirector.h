@@ -90,6 +90,7 @@ private:
     struct Orbit {
         float yaw = 0, pitch = 15;  // degrees, as wished
         float rise = 0;             // degrees, over the vehicle
+        float riseSpeed = 0;        // degrees/s
         float shownPitch = 0;       // degrees, with it
         float distance = 7;         // m, as wished
         float appliedDistance = 0;  // m, in front of what is in the way

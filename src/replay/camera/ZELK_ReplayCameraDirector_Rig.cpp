@@ -5,6 +5,7 @@
 
 #include "engine/input/Input.h"
 #include "engine/math/Rotation.h"
+#include "engine/math/Smoothing.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
@@ -23,7 +24,7 @@ constexpr float ORBIT_PULL_IN = 0.3f, ORBIT_CLOSEST = 0.5f;       // m in front 
 constexpr float ORBIT_CLEARANCE = 0.3f;                           // m from the vehicle's body; else it rises,
 constexpr float ORBIT_RISE_STEP = 2;                              // looks for room in steps of so many degrees,
 constexpr float ORBIT_RISE_MARGIN = 1.2f;                         // and goes so many times as far
-constexpr float ORBIT_RISE_SHARPNESS = 8;                         // 1/s
+constexpr float ORBIT_RISE_SECONDS = 0.15f;                       // s, by which it lags
 constexpr float ORBIT_FOV = 50;                                   // degrees
 
 constexpr float FREE_SPEED = 10, FREE_BOOST = 3;  // m/s, and its factor
@@ -103,7 +104,7 @@ void ZELK_ReplayCameraDirector::UpdateOrbit(const ZELK_CarController& car, float
     orbit.yaw = Wrap360(orbit.yaw + ORBIT_AUTO_DEGREES_PER_SECOND * dt);
     const float rise = OrbitRise(car);
     if (rise > 0) orbit.rise = std::max(orbit.shownPitch - orbit.pitch, 0.0f);  // a drag doesn't take it through the vehicle
-    orbit.rise = Mix(orbit.rise, rise, 1 - std::exp(-ORBIT_RISE_SHARPNESS * dt));
+    orbit.rise = Follow(orbit.rise, rise, orbit.riseSpeed, ORBIT_RISE_SECONDS, dt);
     orbit.shownPitch = std::min(orbit.pitch + orbit.rise, ORBIT_MAX_PITCH);
     PoseRig(OrbitCamera(car, orbit.shownPitch, orbit.appliedDistance), LookPoint(car), ORBIT_FOV);
 }
