@@ -33,6 +33,9 @@ void ZELK_UI_DraggableControl::OnDrag(PointerEvent& event) {
     if (Grabbed() && FingerInContainer(event, finger)) manager->DragTo(*Host().Get<Element>(), finger + grabOffset);
 }
 
-void ZELK_UI_DraggableControl::OnEndDrag(PointerEvent&) {
+void ZELK_UI_DraggableControl::OnEndDrag(PointerEvent&) { LetGo(); }
+
+void ZELK_UI_DraggableControl::LetGo() {
     if (Grabbed()) manager->CommitDrag(*Host().Get<Element>());
+    grabbedIn = {};
 }

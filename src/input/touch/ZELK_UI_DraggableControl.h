@@ -9,6 +9,7 @@ class ZELK_UI_MobileLayoutManager;
 class ZELK_UI_DraggableControl : public engine::Component {
 public:
     void Initialize(ZELK_UI_MobileLayoutManager& editor);
+    void LetGo();
 
     void OnBeginDrag(engine::PointerEvent& event) override;
     void OnDrag(engine::PointerEvent& event) override;

@@ -179,12 +179,13 @@ void ZELK_UI_MobileLayoutManager::ApplyNormalized(Element& control, Vector2 plac
 
 void ZELK_UI_MobileLayoutManager::DragTo(Element& control, Vector2 point) {
     if (!ContainerIsMeasurable()) return;
-    arranged = dragged = true;
+    arranged = true;
     const Vector2 place = ClampNormalized(control, NormalizedPoint(point));
     control.position = controlsContainer->Size() * (place - (control.anchorMin + control.pivot * (control.anchorMax - control.anchorMin)));
 }
 
 void ZELK_UI_MobileLayoutManager::CommitDrag(Element& control) {
+    if (!ContainerIsMeasurable()) return;
     ApplyNormalized(control, GetNormalized(control));
     NoteLayout();
 }
@@ -215,7 +216,6 @@ void ZELK_UI_MobileLayoutManager::SaveNoted() {
 
 void ZELK_UI_MobileLayoutManager::LoadLayout() {
     if (!ContainerIsMeasurable()) return;
-    dragged = false;
     if (std::exchange(arranged, false))
         for (const ControlEntry& control : controls) Restore(control.rect.get(), control.factory);
 
@@ -272,7 +272,6 @@ void ZELK_UI_MobileLayoutManager::RestoreDefaults() {
         Restore(control.rect.get(), control.factory);
         control.noted.erase(Prefix());
     }
-    dragged = false;
     ClearSaved();
 }
 
@@ -313,17 +312,22 @@ void ZELK_UI_MobileLayoutManager::ToggleEditMode() { editing ? ExitEditMode() : 
 
 void ZELK_UI_MobileLayoutManager::CancelEditMode() {
     if (!editing) return;
+    LetGoOfControls();
     for (ControlEntry& control : controls) control.noted.clear();
     LoadLayout();
     EndEdit();
 }
 
+// A finger may still hold one when the editor closes.
+void ZELK_UI_MobileLayoutManager::LetGoOfControls() {
+    for (const auto& dragger : draggers)
+        if (dragger) dragger->LetGo();
+}
+
 void ZELK_UI_MobileLayoutManager::EndEdit() {
     if (!editing) return;
+    LetGoOfControls();
     editing = IsAnyEditing = false;
-    // A finger may still hold a control. On a screen turned in this very frame, they don't have their places yet.
-    const bool settled = controlsContainer && engine::NearlyEqual(controlsContainer->Size(), lastContainerSize);
-    if (std::exchange(dragged, false) && settled) NoteLayout();
     SaveNoted();
 
     for (const auto& dragger : draggers)

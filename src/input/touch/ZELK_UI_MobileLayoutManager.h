@@ -80,6 +80,7 @@ private:
     void SaveNoted();
     void AssignOldLayout();
     void RemoveSaved(const std::string& prefix);
+    void LetGoOfControls();
     void EndEdit();
     void FreezeVehicle();
     void ReleaseVehicle();
@@ -89,7 +90,6 @@ private:
     std::vector<ControlEntry> controls;
     bool editing = false;
     bool arranged = false;              // not all controls stand where they were made
-    bool dragged = false;               // one of them since the layout was loaded
     engine::Vector2 lastContainerSize;  // units
 
     engine::Ref<ZELK_CarController> editedVehicle;  // stands still while the player edits
