@@ -13,7 +13,7 @@ namespace {
 // The largest values are pixels. What is no number, or far beyond any screen, is dropped.
 bool Plausible(float value) { return std::abs(value) <= 1e6f; }
 
-// Worn sticks neither rest at zero nor reach one. The direction stays.
+// Worn sticks and triggers neither rest at zero nor reach one. The direction stays.
 Vector2 WithoutDeadZone(Vector2 pushed) {
     constexpr float kRest = 0.125f, kFull = 0.925f;
     const float length = std::hypot(pushed.x, pushed.y);
@@ -71,6 +71,7 @@ void InputDevice::Set(std::string_view control, float value) {
         (control.ends_with('x') || control.ends_with('X') ? both.x : both.y) = value;
         return Set(whole->path, both);
     }
+    if (controls[index].layout == "Button") value = WithoutDeadZone({value, 0}).x;  // of triggers: all others are 0 or 1
     waiting.push_back({.device = this, .control = index, .value = {value, 0}});
 }
 

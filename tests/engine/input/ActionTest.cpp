@@ -85,9 +85,9 @@ TEST_F(Actions, LetGoWhenDisabledAndWaitForANewPress) {
 
 TEST_F(Actions, TakeTheStrongestOfTheirBindings) {
     InputDevice& pad = Input::AddDevice("Gamepad");
-    pad.Set("rightTrigger", 0.3f);
+    pad.Set("rightTrigger", 0.325f);
     Input::Read();
-    EXPECT_FLOAT_EQ(throttle->Value(), 0.3f);
+    EXPECT_FLOAT_EQ(throttle->Value(), 0.25f);
     EXPECT_EQ(throttle->ActiveControl()->path, "rightTrigger");
     EXPECT_EQ(TakeSeen(), "");  // not far enough for a press
 

@@ -94,7 +94,7 @@ TEST_F(Devices, HaveABelievableGeometry) {
     EXPECT_EQ(pad.Find("leftStick/up")->parent, pad.Find("leftStick"));
 }
 
-TEST_F(Devices, ReadSticksWithoutTheirDeadZone) {
+TEST_F(Devices, ReadSticksAndTriggersWithoutTheirDeadZone) {
     InputDevice& pad = Input::AddDevice("DualSenseGamepadHID");
     struct Case {
         Vector2 pushed, read;
@@ -107,6 +107,11 @@ TEST_F(Devices, ReadSticksWithoutTheirDeadZone) {
         EXPECT_NEAR(read.x, each.read.x, 1e-5f);
         EXPECT_NEAR(read.y, each.read.y, 1e-5f);
         EXPECT_NEAR(Input::Value("<Gamepad>/leftStick/left"), std::max(0.0f, -each.read.x), 1e-5f);
+    }
+    for (const auto& [pushed, read] : {std::pair{0.12f, 0.0f}, {0.525f, 0.5f}, {0.95f, 1.0f}}) {
+        pad.Set("leftTrigger", pushed);
+        Input::Read();
+        EXPECT_FLOAT_EQ(Input::Value("<Gamepad>/leftTrigger"), read);
     }
     pad.Set("leftStick/x", 0);
     pad.Set("leftStick/down", 1);  // one part after the other, as devices report them
