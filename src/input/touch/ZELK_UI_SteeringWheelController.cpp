@@ -1,6 +1,7 @@
 #include "input/touch/ZELK_UI_SteeringWheelController.h"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
@@ -23,8 +24,9 @@ void ZELK_UI_SteeringWheelController::OnPointerDown(engine::PointerEvent& event)
 }
 
 void ZELK_UI_SteeringWheelController::OnDrag(engine::PointerEvent& event) {
-    if (fingers.Any()) fingers.Touch(event);
-    else OnPointerDown(event);  // it was held while the wheel was hidden
+    if (!fingers.Any()) return OnPointerDown(event);  // it was held while the wheel was hidden
+    fingers.Touch(event);
+    FollowFinger();
 }
 
 void ZELK_UI_SteeringWheelController::OnPointerUp(engine::PointerEvent& event) {
@@ -35,28 +37,23 @@ void ZELK_UI_SteeringWheelController::OnPointerUp(engine::PointerEvent& event) {
 // Turning goes on from where the finger is.
 void ZELK_UI_SteeringWheelController::TakeHold() {
     center = Host().Get<engine::Element>()->ToScreen();
-    fingerAngle = FingerAngle();
+    finger = fingers.Position() - center;
 }
 
-// From straight up, whichever side the finger is on.
-float ZELK_UI_SteeringWheelController::FingerAngle() const {
-    return engine::AngleBetween(engine::kUp, engine::Vector3(fingers.Position() - center, 0));
+// Between two events a quick one passes the top, or jumps over the middle.
+void ZELK_UI_SteeringWheelController::FollowFinger() {
+    const engine::Vector2 before = std::exchange(finger, fingers.Position() - center), way = finger - before;
+    if (way == engine::Vector2()) return;
+    const engine::Vector2 nearest = engine::Mix(before, finger, -glm::dot(before, way) / glm::dot(way, way));  // to the centre
+    if (glm::length(nearest) <= steeringWheelCenterDeadZoneRadius) return;
+    const float turned = engine::Wrap180(glm::degrees(std::atan2(finger.x, finger.y) - std::atan2(before.x, before.y)));
+    steeringWheelAngle = engine::Clamp(steeringWheelAngle + turned, -steeringWheelMaximumsteerAngle, steeringWheelMaximumsteerAngle);
 }
 
 void ZELK_UI_SteeringWheelController::OnLateFrame() {
-    if (fingers.Any()) FollowFinger();
-    else ReturnToCenter();
+    if (!fingers.Any()) ReturnToCenter();
     Host().SetLocalRotation(engine::TurnAbout(engine::kForward, -steeringWheelAngle));
     input = std::nearbyint(steeringWheelAngle / steeringWheelMaximumsteerAngle * 100) / 100;
-}
-
-void ZELK_UI_SteeringWheelController::FollowFinger() {
-    const float previous = fingerAngle;
-    fingerAngle = FingerAngle();
-    const engine::Vector2 finger = fingers.Position() - center;
-    if (glm::length(finger) <= steeringWheelCenterDeadZoneRadius) return;
-    const float turned = finger.x > 0 ? fingerAngle - previous : previous - fingerAngle;
-    steeringWheelAngle = engine::Clamp(steeringWheelAngle + turned, -steeringWheelMaximumsteerAngle, steeringWheelMaximumsteerAngle);
 }
 
 void ZELK_UI_SteeringWheelController::ReturnToCenter() {

@@ -24,11 +24,10 @@ public:
 private:
     void Release();
     void TakeHold();
-    float FingerAngle() const;
     void FollowFinger();
     void ReturnToCenter();
 
     FingerHold fingers;
     engine::Vector2 center;  // pixels
-    float fingerAngle = 0;   // 0..180 degrees
+    engine::Vector2 finger;  // pixels from it, as last followed
 };

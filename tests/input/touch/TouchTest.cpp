@@ -189,15 +189,17 @@ TEST_F(Phone, TheJoystickReachesFullLockAtItsRim) {
 
 TEST_F(Phone, TheWheelFollowsTheFingerRoundItsCentreAndReturns) {
     Use(MobileController::SteeringWheel);
-    Touch(0, {300, 340});
+    Touch(0, {270, 330});
     Wait(0.05f);
-    for (const Vector2& position : {Vector2(330, 330), {340, 300}, {330, 270}}) {  // to 135 degrees, a half of the lock
-        screen.Set("finger0/position", position);
-        player.app.RunFrame();
-    }
+    screen.Set("finger0/position", Vector2(330, 330));  // over the top within a frame
+    player.app.RunFrame();
+    screen.Set("finger0/position", Vector2(340, 300));  // to 135 degrees, a half of the lock
+    Touch(1, {260, 300});
+    player.app.RunFrame();
+    screen.Set("finger0/position", Vector2(260, 300));  // through the middle, which does not count
+    player.app.RunFrame();
     EXPECT_NEAR(touch->steeringWheel->steeringWheelAngle, 135, 0.1f);
     EXPECT_EQ(touch->steeringWheel->input, 0.5f);
-    Touch(1, {260, 300});
     Wait(0.1f);
     Lift(0);
     Wait(0.1f);
