@@ -31,6 +31,7 @@ private:
     explicit Window(SDL_Window* window) : window(window) {}
     static int Notice(void* self, SDL_Event* event);
     void FollowSize();
+    void FollowTyping();
     void RenewContext();
     void Sleep(bool asleep);
 
@@ -40,6 +41,7 @@ private:
     std::unique_ptr<SdlDevices> devices;
     int verticalSync = -1;  // as the driver was told; -1: not yet
     bool asleep = false;
+    bool typing = true;  // as SDL begins on a desktop
 };
 
 }

@@ -306,6 +306,8 @@ bool Panels::Cover(Vector2 pixel) {
     return std::any_of(shownBoxes.begin(), shownBoxes.end(), [&](const Edges& box) { return Covers(box, pixel); });
 }
 
+bool Panels::Typing() { return typing.field != Name{}; }
+
 const PanelSkin& Panels::Skin() const { return state.skin ? *state.skin : kDefaultSkin; }
 
 Panels::Scope Panels::UseSkin(const PanelSkin& skin) {

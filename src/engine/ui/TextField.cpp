@@ -1,19 +1,8 @@
 #include "engine/ui/TextField.h"
 
-#include <SDL.h>
-
 #include "engine/ui/Text.h"
 
 namespace engine {
-
-namespace {
-
-void ShowPhoneKeyboard(bool shown) {
-    if (!SDL_WasInit(SDL_INIT_VIDEO) || !SDL_HasScreenKeyboardSupport()) return;
-    shown ? SDL_StartTextInput() : SDL_StopTextInput();
-}
-
-}
 
 void TextField::Set(std::string_view newValue) {
     if (value == newValue) return;
@@ -56,14 +45,12 @@ void TextField::BeginEditing() {
     *focused = true;
     editor->Place(value.size());
     Show();
-    ShowPhoneKeyboard(true);
 }
 
 void TextField::EndEditing() {
     if (!*focused) return;
     *focused = false;
     Show();
-    ShowPhoneKeyboard(false);
 }
 
 void TextField::OnStart() { Show(); }

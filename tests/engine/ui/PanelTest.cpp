@@ -153,7 +153,9 @@ TEST_F(PanelTests, ATextFieldIsEditedLikeAnyOther) {
     EXPECT_EQ(bench.text, "");
     bench.text = "Set by the bench";
     type("!");
+    EXPECT_TRUE(Panels::Typing());
     Click(kBeside);
+    EXPECT_FALSE(Panels::Typing());
     type("ignored");
     EXPECT_EQ(bench.text, "!Set by the bench");
 
@@ -161,6 +163,7 @@ TEST_F(PanelTests, ATextFieldIsEditedLikeAnyOther) {
     bench.enabled = false;
     type("ignored");
     EXPECT_EQ(bench.text, "!Set by the bench");
+    EXPECT_FALSE(Panels::Typing());
 }
 
 TEST_F(PanelTests, AScrollAreaMovesByWheelBarAndOffset) {
