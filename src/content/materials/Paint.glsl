@@ -1,6 +1,6 @@
 // Metallic paint: flakes under a clear coat.
 
-float facing = max(dot(surface.normal, toEye), 0.0);
+float facing = clamp(dot(surface.normal, toEye), 0.0, 1.0);
 surface.color = mix(_BaseColor.rgb, _RimColor.rgb, 0.15 * _RimColor.a * pow(1.0 - facing, 3.0));
 
 // Each flake of half a millimetre is tilted its own way. They melt together where they are smaller than a pixel.

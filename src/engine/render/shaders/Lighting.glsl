@@ -84,7 +84,7 @@ void Illuminate(Surface s, out mediump vec3 diffuse, out mediump vec3 specular) 
 #endif
 
     if (s.clearCoat > 0.0) {
-        mediump float grazing = s.clearCoat * (0.08 + 0.92 * pow(1.0 - max(facing, 0.0), 5.0));
+        mediump float grazing = s.clearCoat * (0.08 + 0.92 * pow(1.0 - clamp(facing, 0.0, 1.0), 5.0));
         mediump vec3 mirrored = SampleEnvironment(2.0 * facing * smoothNormal - toEye, 0.02, 3);
         diffuse *= 1.0 - grazing;
         specular = mix(specular, mirrored * indirect, grazing) + 0.04 * s.clearCoat * onCoat;
