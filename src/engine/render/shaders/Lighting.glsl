@@ -99,11 +99,14 @@ void main() {
     distanceToEye = 1e4;
     toEye = toSun;
 #endif
+    // Comes to "gl_FrontFacing". But the driver of virtual machines (virgl) takes the opposite of that for always true, so compilers
+    // must not see that they could use it.
+    seesFront = (gl_FrontFacing ? squared : -squared) > 0.0;
     position = eye + fromEye;
     daylight = Daylight(inShelter);
     Surface s = Surface(vec3(0.8), 1.0, 0.0, 0.6, 1.0, 0.0, vec3(0), MATT == 1 ? meshNormal : normalize(meshNormal));
 #if BOTH_SIDES
-    if (!gl_FrontFacing) s.normal = -s.normal;
+    if (!seesFront) s.normal = -s.normal;
 #endif
 #if DECAL
     vec4 place = vec4(fromEye, 1.0);

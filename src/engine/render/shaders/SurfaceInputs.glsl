@@ -31,6 +31,7 @@ struct Surface {
 vec3 position;              // in the world, m
 vec3 toEye;                 // of length 1
 float distanceToEye;        // m
+bool seesFront;             // of the triangle; for shaders, in place of gl_FrontFacing
 mediump float daylight;     // 0..1, share of the sky's light that comes here; below 1 in a shelter
 
 // Metres on the surface, for patterns of the ground: seen from above, or, where it stands upright, from the side.
