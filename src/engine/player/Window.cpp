@@ -78,14 +78,16 @@ std::unique_ptr<Window> Window::Open(const std::string& title) {
     OutliveTerminal();
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 2);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
     for (const SDL_GLattr part : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE}) SDL_GL_SetAttribute(part, 8);
 
     const int place = SDL_WINDOWPOS_CENTERED;
     std::unique_ptr<Window> opened(new Window(
         SDL_CreateWindow(title.c_str(), place, place, 1280, 720, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI)));
     if (opened->window) opened->context = SDL_GL_CreateContext(opened->window);
-    if (!opened->context) throw std::runtime_error(std::string("The window cannot be opened with OpenGL ES 3.2: ") + SDL_GetError());
+    if (!opened->context)
+        throw std::runtime_error(std::string("The window needs a graphics driver with OpenGL ES 3.1 or later (") + SDL_GetError() +
+                                 "). With --headless the program runs without one.");
 
     const std::string platform = SDL_GetPlatform();
     Screen::mobile = platform == "Android" || platform == "iOS" || SdlDevices::TouchOnly();

@@ -134,7 +134,7 @@ void Graphics::Start(Pictures pictures, SDL_Window* window) {
     if (pictures == Pictures::Never) {
         Renderer::Close();
     } else if (!Renderer::Open(pictures == Pictures::Always ? window : nullptr)) {
-        Log::Info("No graphics device could be opened: this run draws no pictures.");
+        Log::Info("No graphics driver offers OpenGL ES 3.1: this run draws no pictures.");
         wanted = Pictures::Never;
     }
 }

@@ -50,13 +50,13 @@ void ComputeQueue::Finish() {
 }
 
 void ComputeQueue::Run(const Kernel& kernel, const Kernel& next) const {
-    glPushDebugGroup(GL_DEBUG_SOURCE_APPLICATION, 0, -1, kernel.name);
+    if (showsNames) glPushDebugGroupKHR(GL_DEBUG_SOURCE_APPLICATION_KHR, 0, -1, kernel.name);
     glUseProgram(kernel.program);
     for (std::size_t i = kernel.firstUniform; i < next.firstUniform; ++i) std::visit(SetUniform{uniforms[i].place}, uniforms[i].value);
     for (std::size_t i = kernel.firstBlock; i < next.firstBlock; ++i)
         glBindBufferBase(GL_SHADER_STORAGE_BUFFER, blocks[i].slot, blocks[i].buffer);
     glDispatchCompute(kernel.groups, 1, 1);
-    glPopDebugGroup();
+    if (showsNames) glPopDebugGroupKHR();
 }
 
 }

@@ -16,11 +16,13 @@ public:
     void Bind(int slot, ComputeBuffer& buffer);
     void Finish();
 
+    bool showsNames = false;  // of kernels, in profilers: the device can
+
 private:
     struct Kernel {
         unsigned program;
         int groups, stage;
-        const char* name;  // in profilers
+        const char* name;
         std::size_t firstUniform, firstBlock;
     };
     struct Uniform {

@@ -50,7 +50,7 @@ bool Renderer::StartWithoutWindow() {
     EGLint count = 0;
     if (!eglChooseConfig(display, wanted, &config, 1, &count) || count == 0) return false;
 
-    const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 2, EGL_NONE};
+    const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 1, EGL_NONE};
     context = eglCreateContext(display, config, EGL_NO_CONTEXT, version);
     if (!context) return false;
     if (!surfaceless) {
@@ -64,6 +64,7 @@ void Renderer::CreateSharedResources() {
     int buffers = 0;
     glGetIntegerv(GL_MAX_COMPUTE_SHADER_STORAGE_BLOCKS, &buffers);
     computes = buffers >= 4;
+    kernels.showsNames = epoxy_has_gl_extension("GL_KHR_debug");
     joinsSamples = epoxy_has_gl_extension("GL_EXT_multisampled_render_to_texture");
     CreateSharedPrograms();
     CreateFrameResources();

@@ -30,7 +30,10 @@ namespace {
 std::string Define(const std::string& name, int value) { return "#define " + name + " " + std::to_string(value) + "\n"; }
 
 const std::string kPreamble =
-    "#version 320 es\nprecision highp float;\nprecision highp int;\n" + Define("MAX_PARTS", MergedMesh::kMaxParts);
+    "#version 310 es\n"
+    "#ifdef GL_OES_sample_variables\n#extension GL_OES_sample_variables : enable\n#endif\n"
+    "precision highp float;\nprecision highp int;\n" +
+    Define("MAX_PARTS", MergedMesh::kMaxParts);
 const std::string kUnnamedText = "\n#line 1 \"\"\n";  // before a text that may not come from a file
 
 // The source of one stage. GLSL knows no file names, so each '#line 1 "file"' becomes a range of line numbers of its own.

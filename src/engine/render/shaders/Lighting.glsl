@@ -117,10 +117,12 @@ void main() {
 #endif
     Describe(s);
 #if HOLES
-    // Its edges take some of a pixel's samples.
+    // Its edges take some of a pixel's samples, where the device lets a shader choose them.
     mediump float cover = clamp((s.alpha - 0.5) / max(fwidth(s.alpha), 0.01) + 0.5, 0.0, 1.0);
     if (cover < 0.2) discard;
+  #ifdef GL_OES_sample_variables
     gl_SampleMask[0] = (1 << int(4.0 * cover + 0.5)) - 1;
+  #endif
 #endif
 #if SHADOW
     return;
