@@ -16,7 +16,7 @@ void Audio::Start(bool useSoundCard, int rateWithoutCard) { AudioOutput::Start(u
 
 void Audio::MixFrame() {
     if (!AudioOutput::Started()) Start(false);
-    AudioOutput::RegainCard();
+    AudioOutput::FindCard();
     const float seconds = Time::UnscaledDelta();
     const auto held = AudioOutput::Hold();
     Voices::Write(seconds);

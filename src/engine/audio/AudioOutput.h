@@ -23,7 +23,7 @@ public:
     static void Start(bool useSoundCard, int rateWithoutCard);
     static void Stop();
     static bool Started();
-    static void RegainCard();  // once its server answers again
+    static void FindCard();  // one that was lost or has not been there yet
     static void SetAsleep(bool asleep);
 
     static std::unique_lock<std::mutex> Hold();            // nothing is drawn meanwhile

@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
+#include <cstdlib>
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <thread>
 #include <utility>
 
 #include "engine/audio/Audio.h"
@@ -475,4 +478,20 @@ TEST_F(Sound, IsMadeWhenFirstHeard) {
     EXPECT_EQ(broken->LoadState(), AudioClip::State::Failed);
     EXPECT_EQ(errors, 1);
     Log::written.Remove(count);
+}
+
+TEST(SoundCard, IsFoundWhenItAppearsDuringTheGame) {
+    setenv("SDL_AUDIODRIVER", "none", true);
+    Application application{{.mixSound = &Audio::MixFrame}};
+    Audio::Start(true);
+    setenv("SDL_AUDIODRIVER", "dummy", true);
+    application.RunFrame();
+    EXPECT_FALSE(Audio::LastMix().empty());  // there is no card yet
+    for (int frame = 0; frame < 500 && !Audio::LastMix().empty(); ++frame) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        application.RunFrame();
+    }
+    EXPECT_TRUE(Audio::LastMix().empty());  // the card draws
+    Audio::Stop();
+    unsetenv("SDL_AUDIODRIVER");
 }
