@@ -24,6 +24,10 @@ namespace {
 constexpr int kCardRate = 48000;  // Hz
 constexpr int kCardPiece = 512;   // frames that it draws at once
 constexpr int kVoices = 256;
+
+// ms that PulseAudio and PipeWire hold ready, since the thread that draws may be late. SDL would ask them for a single piece.
+constexpr const char* kServerStore = "45";
+
 constexpr float kPauseFade = 0.01f;  // s
 constexpr int kBlock = 128;          // frames between two steps of a glide
 
@@ -111,6 +115,7 @@ void FillCard(void*, Uint8* bytes, int count) {
 
 // A machine without any card is not asked to open one: it would complain.
 Card OpenCard() {
+    SDL_setenv("PULSE_LATENCY_MSEC", kServerStore, false);
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return {};
     SDL_AudioSpec wanted{}, obtained{};
     wanted.freq = kCardRate;
