@@ -1,5 +1,7 @@
 #include "content/scenes/FreeDrive.h"
 
+#include <optional>
+
 #include "challenges/demo/ZELK_Demo.h"
 #include "challenges/demo/ZELK_Teleporter.h"
 #include "challenges/hub/WendmoorDemoHub.h"
@@ -57,10 +59,11 @@ ZELK_CarController& AddOnRoad(SceneObject& scene, content::Vehicle vehicle, floa
 }
 
 // Goes by itself. It would slide off the road with the preset "Drift", which the player may choose for all who have none of their own.
-void AddTraffic(SceneObject& scene, content::Vehicle vehicle, float along) {
-    ZELK_CarController& car = content::WithoutLoadout(AddOnRoad(scene, vehicle, along, kRightLane));
+void AddTraffic(SceneObject& scene, content::Vehicle vehicle, float along, std::optional<Color> paint = {}) {
+    ZELK_CarController& car = content::WithoutLoadout(AddOnRoad(scene, vehicle, along, kRightLane), paint);
     car.useCustomBehavior = true;
     car.customBehaviorIndex = content::kBalanced;
+    if (ZELK_FuelTank* const tank = car.Addon(&ZELK_OtherAddons::FuelTank)) tank->stopEngine = false;  // nobody would refuel it
     content::AddDriver(car);
 }
 
@@ -130,9 +133,10 @@ void content::AddFreeDriveGround(SceneObject& scene) {
     AddDriversPath(scene, road, kRoadEdge + 6);
 }
 
+// All of one pace, the police car of the night too. One that caught up would swerve for the car before it, and for nobody else.
 void content::AddFreeDriveTraffic(SceneObject& scene) {
-    AddTraffic(scene, kCoupe, 760);
-    AddTraffic(scene, kOffRoader, 1500);
+    AddTraffic(scene, kSedan, 760, Color{0.5f, 0.06f, 0.05f, 1});
+    AddTraffic(scene, kSedan, 1500, Color{0.55f, 0.57f, 0.58f, 1});
 }
 
 void content::BuildFreeDrive(SceneObject& scene) {
