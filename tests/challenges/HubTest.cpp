@@ -174,6 +174,30 @@ TEST(Hub, QuitsByItsKeyInTheMenuOnly) {
     EXPECT_TRUE(Application::QuitRequested());
 }
 
+TEST(Hub, NamesKeysAsThePlayersKeyboardDoesAlsoAfterItsLayoutWasSwitched) {
+    constexpr std::string_view kDvorak = "AXJE.UIDCHTNMBRL'POYGK,QF;";  // from A to Z
+    Program program(content::kHub, Means::Keys);
+    const auto label = [](std::string_view letters) {
+        for (char key = 'a'; key <= 'z'; ++key)
+            Input::Device("Keyboard")->SetLabel({&key, 1}, letters.empty() ? "" : std::string(1, letters[key - 'a']));
+    };
+    const int count = static_cast<int>(content::Cards().size());
+    for (const auto& [letters, drive, quit, tap] : {std::tuple(std::string_view(), "with W A S D or", "Q", "Tap W and S."),
+                                                    {kDvorak, "with Comma A O E or", "'", "Tap Comma and O."}}) {
+        label(letters);
+        std::string cards;
+        for (int card = 0; card < count; ++card) {
+            Program::Hub().SelectModule(card);
+            program.world.Run(1);
+            EXPECT_EQ(LayoutFaults(), "") << quit;
+            cards += Program::Hub().previewControls->Value();
+        }
+        EXPECT_NE(cards.find(tap), cards.npos) << cards;
+        EXPECT_TRUE(TestPlayer::Reads(drive)) << TestPlayer::Screen();
+        EXPECT_EQ(TestUser::Find("Quit")->FindChild("Key")->FindBelow<Text>()->Value(), quit);
+    }
+}
+
 TEST(Hub, AGamepadFindsQuitBesidePlayButNotByRunningPast) {
     Program program(content::kHub, Means::Gamepad);
     const auto selected = [] { return CanvasInput::Current()->Selected()->name; };

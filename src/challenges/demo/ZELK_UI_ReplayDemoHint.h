@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/input/Input.h"
 #include "vehicle/base/ZELK_UIComponent.h"
 
 namespace engine {
@@ -18,7 +19,8 @@ public:
     engine::Ref<engine::Text> statusText;
     float statusSeconds = 4;          // unscaled
     float crashPromptImpulse = 8000;  // N s; 0: no prompt
-    std::string crashPrompt = "Crashed? Press P, rewind, then Enter to drive on from before it.";
+    std::string crashPrompt =
+        "Crashed? Press " + std::string(engine::Input::KeyLabel("p")) + ", rewind, then Enter to drive on from before it.";
 
     void OnEnable() override;
     void OnFrame() override;

@@ -1,7 +1,5 @@
 #include "content/panels/Advice.h"
 
-#include <utility>
-
 #include "content/panels/PanelKit.h"
 #include "engine/input/Input.h"
 
@@ -19,20 +17,17 @@ public:
     void OnLateFrame() override {
         const std::string_view words = ask().ForDeviceAtHand();
         plate->Host().SetActive(!words.empty());
-        if (std::exchange(said, words) == words) return;
+        if (line->Value() == words) return;
         line->Set(words);
         plate->sizeDelta.x = line->PreferredSize().x + 2 * kPadding;
     }
-
-private:
-    std::string_view said;
 };
 
 }
 
 std::string_view content::Advice::ForDeviceAtHand() const {
     const Input::Means means = Input::LastUsed();
-    return means == Input::Means::Gamepad ? gamepad : means == Input::Means::Touch ? touch : keys;
+    return WithKeyNames(means == Input::Means::Gamepad ? gamepad : means == Input::Means::Touch ? touch : keys);
 }
 
 void content::AddAdviceLine(SceneObject& screen, Advice (*ask)()) {

@@ -10,9 +10,9 @@ class SceneObject;
 namespace content {
 
 struct Advice {
-    std::string_view keys, gamepad, touch;
+    std::string_view keys, gamepad, touch;  // with keys as in "Press {P}"
 
-    std::string_view ForDeviceAtHand() const;
+    std::string_view ForDeviceAtHand() const;  // holds until the next call
 };
 
 // A line below the top row of the screen, which asks in each frame what to say. It is gone while there is nothing.

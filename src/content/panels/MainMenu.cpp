@@ -1,7 +1,6 @@
 #include "content/panels/MainMenu.h"
 
 #include <cassert>
-#include <optional>
 
 #include "challenges/hub/WendmoorDemoHub.h"
 #include "content/cards/CardPictures.h"
@@ -30,8 +29,8 @@ constexpr Color kNight{0.035f, 0.04f, 0.055f, 1};
 
 constexpr Advice kDriving{
     .keys =
-        "Drive with W A S D or the arrows  ·  Space: handbrake  ·  C: camera  ·  Drag to look around\n"
-        "P: replay  ·  Backspace: retry, in challenges  ·  Esc: settings, all the other keys, and home",
+        "Drive with {W} {A} {S} {D} or the arrows  ·  Space: handbrake  ·  {C}: camera  ·  Drag to look around\n"
+        "{P}: replay  ·  Backspace: retry, in challenges  ·  Esc: settings, all the other keys, and home",
     .gamepad =
         "Drive with the triggers and the left stick  ·  A: handbrake  ·  Y: camera  ·  Right stick: look around\n"
         "X: replay  ·  Select: retry, in challenges  ·  Start: settings, all the other buttons, and home",
@@ -59,7 +58,7 @@ public:
         Arrange(screen.x < screen.y ? kUpright : kWide);
         canvas->match = screen.x * canvas->reference.y > screen.y * canvas->reference.x ? 1 : 0;
         backdrop->texture = hub->previewImage->texture;
-        if (std::exchange(toldFor, Input::LastUsed()) != Input::LastUsed()) TellControls();
+        TellControls();
     }
 
 private:
@@ -79,7 +78,6 @@ private:
     }
 
     const Arrangement* arranged = nullptr;
-    std::optional<Input::Means> toldFor;
 };
 
 // With keys and gamepad the preview follows the selection, and confirming a card moves on to Play.
@@ -126,7 +124,7 @@ void AddCardButton(Hub& hub, SceneObject& grid, const MenuCard& card) {
     keys.hub = &hub;
     keys.index = static_cast<int>(hub.modules.size());
     hub.moduleButtons.push_back(&button);
-    hub.modules.push_back({name, card.title, card.goal, std::string(card.controls.keys), card.scene, picture});
+    hub.modules.push_back({name, card.title, card.goal, std::string(card.controls.ForDeviceAtHand()), card.scene, picture});
 }
 
 // From the top of the parent, as large as its room allows.

@@ -62,7 +62,7 @@ inline constexpr Type kSmall{18, kMuted}, kCaption{18, kMuted, true, true}, kBod
     kTitle{38, kAccent, true, true}, kFigure{56, kInk, true};
 
 struct Keys {
-    std::string_view key{}, pad{};  // "escape", "buttonEast"; empty: none
+    std::string_view key{}, pad{};  // "escape", "buttonEast"; empty: none. Only to be shown: "leftBracket rightBracket"
 };
 inline constexpr Keys kBack{"escape", "buttonEast"}, kRetry{"backspace", "select"};
 
@@ -121,8 +121,9 @@ struct ButtonSpec {
 };
 engine::Button& AddButton(SceneObject& parent, std::string_view words, const ButtonSpec& spec = {});  // square without words
 void Bind(SceneObject& object, Keys keys);                                                            // further ones, which are not shown
-std::string KeyName(std::string_view key);                                                            // "Esc"
-std::string PadName(std::string_view button);                                                         // "B"
+std::string KeyName(std::string_view key);             // "Esc"; for "w" what is printed there on the player's keyboard
+std::string PadName(std::string_view button);          // "B"
+std::string_view WithKeyNames(std::string_view text);  // "Press {P}": names that key, too. Holds until the next call
 
 engine::Slider& AddSlider(SceneObject& parent, float min = 0, float max = 1, std::string name = "Slider");
 engine::Toggle& AddToggle(SceneObject& parent, std::string_view words = {}, std::string name = "Toggle");

@@ -28,11 +28,14 @@ constexpr Name kPadNames[] = {{"buttonSouth", "A"},     {"buttonEast", "B"},    
                               {"leftShoulder", "LB"},   {"rightShoulder", "RB"},   {"leftTrigger", "LT"}, {"rightTrigger", "RT"},
                               {"leftStickPress", "LS"}, {"rightStickPress", "RS"}, {"dpad/left", "←"},    {"dpad/right", "→"},
                               {"dpad/up", "↑"},         {"dpad/down", "↓"}};
+constexpr Name kSigns[] = {{",", "comma"}, {".", "period"}, {";", "semicolon"}, {":", "colon"}, {"'", "apostrophe"}};  // in a sentence
+
+std::string Capitalised(std::string_view word) { return word.empty() ? "" : Upper(word.substr(0, 1)) + std::string(word.substr(1)); }
 
 std::string NameIn(std::span<const Name> names, std::string_view path) {
     for (const Name& name : names)
         if (name.first == path) return std::string(name.second);
-    return path.empty() ? "" : Upper(path.substr(0, 1)) + std::string(path.substr(1));
+    return Capitalised(path);
 }
 
 float CapWidth(Text& label, std::string_view name) {
@@ -43,15 +46,17 @@ float CapWidth(Text& label, std::string_view name) {
 // Shows on a button what presses it on the device at hand, and nothing to fingers.
 class KeyHint : public Component {
 public:
-    std::string key, pad;  // names
+    std::string key, pad;  // the latter's name
     Ref<Element> cap;
     Ref<Text> name;
     Ref<Element> words;  // of the button; they make room for the cap
 
     void OnLateFrame() override {
         const Input::Means means = Input::LastUsed();
-        if (std::exchange(shownFor, means) == means) return;
-        const float width = CapWidth(*name, means == Input::Means::Touch ? std::string_view() : means == Input::Means::Gamepad ? pad : key);
+        const std::string now = means == Input::Means::Touch ? "" : means == Input::Means::Gamepad ? pad : KeyName(key);
+        if (shown == now) return;
+        shown = now;
+        const float width = CapWidth(*name, now);
         cap->Host().SetActive(width > 0);
         cap->sizeDelta.x = width;
         if (!words) return;
@@ -63,20 +68,20 @@ public:
     }
 
 private:
-    std::optional<Input::Means> shownFor;
+    std::optional<std::string> shown;
 };
 
 // Gives the width that it needs beside the words.
 float AddHint(SceneObject& button, Keys keys, Text* words, bool onAccent) {
     auto& hint = button.Add<KeyHint>();
-    hint.key = KeyName(keys.key);
+    hint.key = keys.key;
     hint.pad = PadName(keys.pad);
     SceneObject& cap = Plate(button, "Key", onAccent ? Color{0, 0, 0, 0.55f} : Color{0.3f, 0.33f, 0.38f, 1}, 6);
     hint.cap = words ? &Pin(cap, kRight, Vector2{kCapHeight}, {kGap, 0}) : &Pin(cap, kBottom, {kCapHeight, 22}, {0, -14});
     hint.name = &Label(cap, "", kCapType, "Name");
     hint.name->style.wrap = false;
     if (words) hint.words = &Element::On(words->Host());
-    return std::max(CapWidth(*hint.name, hint.key), CapWidth(*hint.name, hint.pad)) + kCapPadding;
+    return std::max(CapWidth(*hint.name, KeyName(hint.key)), CapWidth(*hint.name, hint.pad)) + kCapPadding;
 }
 
 template <class Kind>
@@ -161,7 +166,26 @@ SceneObject& DressAsSwitch(Control& control, std::string_view words) {
 
 }
 
-std::string KeyName(std::string_view key) { return NameIn(kKeyNames, key); }
+std::string KeyName(std::string_view key) {
+    if (const std::size_t end = key.find(' '); end != key.npos) return KeyName(key.substr(0, end)) + " " + KeyName(key.substr(end + 1));
+    const std::string_view label = Input::KeyLabel(key);
+    return Utf16Length(label) == 1 ? std::string(label) : NameIn(kKeyNames, key);
+}
+
+std::string_view WithKeyNames(std::string_view text) {
+    static std::string named;
+    named.clear();
+    while (true) {
+        const std::size_t begin = text.find('{'), end = text.find('}', begin);
+        if (end == text.npos) return named += text;
+        const std::string_view key = text.substr(begin + 1, end - begin - 1);
+        const std::string name = NameIn(kSigns, KeyName(key));
+        named += text.substr(0, begin);
+        named += key == Capitalised(key) ? Capitalised(name) : name;
+        text.remove_prefix(end + 1);
+    }
+}
+
 std::string PadName(std::string_view button) { return NameIn(kPadNames, button); }
 
 void Bind(SceneObject& object, Keys keys) {

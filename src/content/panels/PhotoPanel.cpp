@@ -25,7 +25,7 @@ Advice HowToMove() {
     using Mode = ZELK_PhotoMode::PhotoCameraMode;
     switch (ZELK_PhotoMode::Instance().cameraMode) {
         case Mode::FreeCam:
-            return {.keys = "W A S D: fly  ·  Q, E: down, up  ·  Shift: faster  ·  Right mouse button: look",
+            return {.keys = "{W} {A} {S} {D}: fly  ·  {Q}, {E}: down, up  ·  Shift: faster  ·  Right mouse button: look",
                     .gamepad = "The free camera needs keys and a mouse",
                     .touch = "Left stick: fly  ·  Right stick: look"};
         case Mode::AutoOrbit:

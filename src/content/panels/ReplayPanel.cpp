@@ -48,7 +48,7 @@ Advice WhatToDo() {
     const ZELK_ReplayDirector* const director = ZELK_ReplayDirector::Current();
     if (!director || !ZELK_ReplayDirector::IsActive()) return {};
     if (director->ActiveShot() == Panel::Shot::Free)
-        return {.keys = "W A S D: fly  ·  Q, E: down, up  ·  Shift: faster  ·  Drag to look around",
+        return {.keys = "{W} {A} {S} {D}: fly  ·  {Q}, {E}: down, up  ·  Shift: faster  ·  Drag to look around",
                 .gamepad = "Left stick: fly  ·  LB, RB: down, up  ·  Right stick: look around",
                 .touch = "Drag to look around"};
     if (!director->IsPaused() || director->TimelinePosition() < director->TimelineLength() - kAtEnd) return {};
@@ -196,7 +196,7 @@ private:
         controls.playIcon = play.Host().FindChild("Icon");
         controls.pauseIcon = &Icon(play.Host(), Sign::Pause, 32, kDarkInk).Host();
 
-        controls.speedButton = &OnlyShowKey(AddButton(row, "", {.keys = {"[ ]", "rightTrigger"}, .name = "Speed"}));
+        controls.speedButton = &OnlyShowKey(AddButton(row, "", {.keys = {"leftBracket rightBracket", "rightTrigger"}, .name = "Speed"}));
         controls.speedButton->clicked.Wire(panel, &Panel::CycleSpeed);
         KeepWidth(*controls.speedButton, 1.5f * kControl);
         controls.speedLabel = &Label(controls.speedButton->Host(), "1x", kStrong.Centred());

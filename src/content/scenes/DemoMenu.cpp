@@ -246,7 +246,7 @@ void BuildReplay(SceneObject& scene) {
     SceneObject& canvas = AddCanvas(scene, "Example Canvas");
     auto& hint = canvas.Add<ZELK_UI_ReplayDemoHint>();
     SceneObject& panel = AddPanel(canvas);
-    hint.hintRoot = &Label(panel, "Drive a while, then press P to watch it again.").Host();
+    hint.hintRoot = &Label(panel, WithKeyNames("Drive a while, then press {P} to watch it again.")).Host();
     hint.statusText = &Label(panel, "", kStrong.In(kAccent));
 }
 

@@ -168,7 +168,7 @@ void content::AddFreeDriveCard() {
         {.title = "Free Drive",
          .scene = kFreeDrive,
          .goal = "A country road over the hill, with no clock. Turn right at the start for fuel, repairs, the workshop and crash machines.",
-         .controls = {"Swap the vehicle in the settings.\nL: lights  ·  I: engine", "Swap the vehicle in the settings.\nD-pad: lights",
+         .controls = {"Swap the vehicle in the settings.\n{L}: lights  ·  {I}: engine", "Swap the vehicle in the settings.\nD-pad: lights",
                       "Swap the vehicle in the settings."},
          .view = {{-204.5f, 1.7f, -129}, {-207.1f, 1.5f, -108}, 30}},
         &BuildFreeDrive);

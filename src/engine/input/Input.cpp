@@ -117,6 +117,14 @@ std::string_view Input::LayoutOf(std::string_view path) {
     return known.control < 0 ? std::string_view{} : known.device->controls[known.control].layout;
 }
 
+std::string_view Input::KeyLabel(std::string_view key) {
+    const DeviceLayout& layout = *DeviceLayout::Find("Keyboard");
+    const int index = layout.IndexOf(key);
+    if (index < 0) return {};
+    const InputDevice* const keyboard = Device(layout.name);
+    return (keyboard ? keyboard->controls : layout.controls)[index].label;
+}
+
 bool Input::BasedOn(std::string_view layout, std::string_view base) {
     const DeviceLayout* device = DeviceLayout::Find(layout);
     const DeviceLayout* baseDevice = DeviceLayout::Find(base);

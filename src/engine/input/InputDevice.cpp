@@ -89,7 +89,7 @@ void InputDevice::Type(std::string text) { waiting.push_back({.device = this, .k
 
 void InputDevice::SetLabel(std::string_view control, std::string label) {
     const int index = IndexOf(control);
-    if (index >= 0) controls[index].label = std::move(label);
+    if (index >= 0) controls[index].label = label.empty() ? layout.controls[index].label : std::move(label);
 }
 
 void InputDevice::Write(int control, Vector2 value, std::vector<const InputControl*>& pressed) {

@@ -175,13 +175,14 @@ void SdlDevices::HandleKey(const SDL_KeyboardEvent& event) {
         if (key.code == event.keysym.scancode) Keyboard().Set(key.control, event.state);
 }
 
-// What is printed on the player's own keys.
+// What is printed on the player's own keys. Of a key for an accent SDL cannot tell which; most of them carry this one.
 void SdlDevices::LabelKeys() {
+    constexpr SDL_Keycode kAccent = SDLK_SCANCODE_MASK, kBeyondFont = 0x700;  // scripts whose keys have Latin letters, too
     if (!keyboard) return;
     for (const Key& key : kKeys) {
         const SDL_Keycode printed = SDL_GetKeyFromScancode(key.code);
-        const bool readable = printed > SDLK_SPACE && printed != SDLK_DELETE && !(printed & SDLK_SCANCODE_MASK);
-        if (readable) keyboard->SetLabel(key.control, SDL_GetKeyName(printed));
+        const bool readable = printed > SDLK_SPACE && printed != SDLK_DELETE && printed < kBeyondFont;
+        keyboard->SetLabel(key.control, readable ? SDL_GetKeyName(printed) : printed == kAccent ? "^" : "");
     }
 }
 

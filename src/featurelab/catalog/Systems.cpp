@@ -6,6 +6,7 @@
 #include "damage/softbody/ZELK_DeformationBudget.h"
 #include "engine/core/Time.h"
 #include "engine/core/World.h"
+#include "engine/input/Input.h"
 #include "featurelab/ZELK_FeatureLab.h"
 #include "featurelab/catalog/Bindings.h"
 #include "ui/telemetry/ZELK_Telemetry.h"
@@ -233,8 +234,8 @@ void BuildSystems(const Table& table) {
         "Live scene-wide deformation load and how many vehicles are currently degraded.");
 
     table.Action("replay-start", "Start Replay", {StartReplay},
-        "Jump back into the last few seconds and watch them again through an automatic TV-style camera. Press Stop Replay (or Esc, or "
-        "the P key) to return to driving.")
+        ("Jump back into the last few seconds and watch them again through an automatic TV-style camera. Press Stop Replay (or Esc, or "
+         "the " + std::string(Input::KeyLabel("p")) + " key) to return to driving.").c_str())
         .Needs(CanStartReplay,
                "Needs an ZELK_ReplayDirector in the scene and no replay already running (StartReplay would otherwise refuse with "
                "AlreadyActive).");

@@ -167,7 +167,7 @@ void Build(SceneObject& scene) {
     stage.RaiseCamera(8.5f, 2.8f, 13);  // to see who comes from the side
     scene.FindBelow<ZELK_Camera>(Inactive::Include)->TPSAutoReverse = false;
     stage.marshal.stuck = {
-        3, {"Only speed hurts: hold S, then ram.", "Only speed hurts: hold LT, then ram.", "Only speed hurts: back off, then ram."}};
+        3, {"Only speed hurts: hold {S}, then ram.", "Only speed hurts: hold LT, then ram.", "Only speed hurts: back off, then ram."}};
 }
 
 }
@@ -177,7 +177,7 @@ void content::AddDerbyCard() {
         {.title = "Derby",
          .scene = "Scenes/Derby",
          .goal = "Five rivals, ninety seconds. The last car running wins, or else the most points. Once you have points, save your car.",
-         .controls = {"Only speed hurts: hold S to back off for a run-up.", "Only speed hurts: hold LT to back off for a run-up.",
+         .controls = {"Only speed hurts: hold {S} to back off for a run-up.", "Only speed hurts: hold LT to back off for a run-up.",
                       "Only speed hurts: hold the brake to back off for a run-up."},
          .view = {{-27.5f, 1.9f, 8.5f}, {0, 1.5f, 27}, 36}},
         &Build);

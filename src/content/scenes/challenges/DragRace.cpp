@@ -231,7 +231,7 @@ void content::AddDragRaceCard() {
     AddCard({.title = "Drag Race",
              .scene = "Scenes/DragRace",
              .goal = "400 metres from a standing start, without aids. Go at green, don't steer off the line, and shift by hand when told.",
-             .controls = {"Space starts the lights, Shift shifts up, X changes lanes.", "A starts the lights, RB shifts up.",
+             .controls = {"Space starts the lights, Shift shifts up, {X} changes lanes.", "A starts the lights, RB shifts up.",
                           "A pedal starts the lights, + shifts up."},
              .view = {{-8.6f, 1.3f, kStart - 8.5f}, {-1.9f, 1.9f, kStart + 8}, 38}},
             &Build);

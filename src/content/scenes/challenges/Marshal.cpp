@@ -22,7 +22,7 @@ namespace {
 
 constexpr content::Marshal::Hint kEngineOff{
     3,
-    {"The engine is off. Press I to start it.", "The engine is off. Press I on the keyboard, or restart.",
+    {"The engine is off. Press {I} to start it.", "The engine is off. Press {I} on the keyboard, or restart.",
      "The engine is off. Tap the menu, then Restart."}};
 
 // Without fuel, or burnt down, it would not start.

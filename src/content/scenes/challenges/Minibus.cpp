@@ -99,7 +99,7 @@ void Tame(ZELK_CarController& bus) {
 // The arrows lead on past a bay, but the HUD still names its stop.
 void TellWhoPassedABay(Marshal& marshal, MinibusRouteChallenge& route) {
     marshal.lost = {3,
-                    {"Missed a stop: back up with S, or press Retry.", "Missed a stop: press LT fully to reverse.",
+                    {"Missed a stop: back up with {S}, or press Retry.", "Missed a stop: press LT fully to reverse.",
                      "Missed a stop: back up with the brake, or tap Retry."}};
     marshal.isLost = [line = Ref<MinibusRouteChallenge>(&route)](const ZELK_CarController& bus) {
         constexpr float kPassed = 4, kBeside = 10;  // m
@@ -146,7 +146,7 @@ void content::AddMinibusCard() {
     AddCard({.title = "Minibus",
              .scene = "Scenes/Minibus",
              .goal = "Follow the yellow arrows and stop in three green bays. Gentle driving keeps your riders happy.",
-             .controls = {.keys = "Tap W and S. Stop with Space, the handbrake.",
+             .controls = {.keys = "Tap {W} and {S}. Stop with Space, the handbrake.",
                           .gamepad = "Ease the triggers. Stop with A, the handbrake.",
                           .touch = "Tap the pedals. Stop with P, the handbrake."},
              .view = {.from = {-2, 2.6f, -95}, .at = {4, 2, -80}, .fieldOfView = 42}},

@@ -142,7 +142,7 @@ void content::AddTrailerDeliveryCard() {
     AddCard({.title = "Trailer Delivery",
              .scene = "Scenes/TrailerDelivery",
              .goal = "Back up to hitch the trailer. Pull onto the yellow line and reverse it into the green bay.",
-             .controls = {.keys = "Hold S to reverse. Stop with Space.",
+             .controls = {.keys = "Hold {S} to reverse. Stop with Space.",
                           .gamepad = "Press LT fully to reverse. Stop with A.",
                           .touch = "Hold the brake to reverse. Stop with P."},
              .view = {.from = {9, 3.5f, -39}, .at = {-1, 1, -29}}},

@@ -105,7 +105,7 @@ void content::AddWinchCard() {
     AddCard({.title = "Winch",
              .scene = "Scenes/Winch",
              .goal = "Pay out the cable and hook the sled. Reel it in across the chequered line.",
-             .controls = {.keys = "J, U: cable. G, H: hook. Comma, period: boom. N, M: rear lift.",
+             .controls = {.keys = "{J}, {U}: cable. {G}, {H}: hook. {Comma}, {period}: boom. {N}, {M}: rear lift.",
                           .gamepad = "Hold A and B, left stick: cable. Tap B: hook.",
                           .touch = "Work the winch with its four buttons."},
              .view = {.from = {-13, 4, 7}, .at = {0, 1, -5}}},
