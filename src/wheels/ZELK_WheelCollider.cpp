@@ -249,17 +249,28 @@ float ZELK_WheelCollider::AbsSlipSignal(bool yawControlBrake) const {
 
 float ZELK_WheelCollider::TcsSlipSignal(bool drivingSlip) const { return drivingSlip ? published.normalizedSlip : LateralPeakUnits(); }
 
-float ZELK_WheelCollider::ForwardSlip() { return Advance(forwardSlip, replaySlipOverride ? replayForwardSlip : wheelHit.forwardSlip); }
+float ZELK_WheelCollider::ForwardSlip() { return AdvanceForward().value; }
 
-float ZELK_WheelCollider::SidewaysSlip() { return Advance(sidewaysSlip, replaySlipOverride ? replaySidewaysSlip : wheelHit.sidewaysSlip); }
+float ZELK_WheelCollider::SidewaysSlip() { return AdvanceSideways().value; }
 
-float ZELK_WheelCollider::TotalSlip() { return std::abs(ForwardSlip()) + std::abs(SidewaysSlip()); }
+float ZELK_WheelCollider::TotalSlip() { return std::abs(AdvanceForward().shown) + std::abs(AdvanceSideways().shown); }
 
-float ZELK_WheelCollider::Advance(FilteredSlip& slip, float source) const {
-    if (slip.frame == Time::FrameCount()) return slip.value;
-    slip.frame = Time::FrameCount();
-    slip.value = Smoothed(slip.value, replaySlipOverride || isGrounded ? source : 0, Time::Delta());
-    return slip.value;
+const ZELK_WheelCollider::FilteredSlip& ZELK_WheelCollider::AdvanceForward() {
+    return Advance(forwardSlip, replaySlipOverride ? replayForwardSlip : wheelHit.forwardSlip);
+}
+
+const ZELK_WheelCollider::FilteredSlip& ZELK_WheelCollider::AdvanceSideways() {
+    return Advance(sidewaysSlip, replaySlipOverride ? replaySidewaysSlip : wheelHit.sidewaysSlip);
+}
+
+const ZELK_WheelCollider::FilteredSlip& ZELK_WheelCollider::Advance(FilteredSlip& slip, float source) const {
+    const bool newFrame = std::exchange(slip.frame, Time::FrameCount()) != Time::FrameCount();
+    const bool newStep = std::exchange(slip.step, Time::PhysicsNow()) != Time::PhysicsNow();
+    if (!newFrame && !newStep) return slip;
+    const float target = replaySlipOverride || isGrounded ? source : 0;
+    if (newFrame) slip.value = Smoothed(slip.value, target, Time::Delta());
+    slip.shown = Smoothed(slip.shown, target, Time::Delta());
+    return slip;
 }
 
 Vector3 ZELK_WheelCollider::ClosestPointOnWheelBounds(Vector3 position) const {
@@ -437,6 +448,7 @@ float ZELK_WheelCollider::Side() const { return Host().LocalPosition().x < 0 ? -
 void ZELK_WheelCollider::ResetWheelState() {
     solverResetRequested = true;
     published.hasAlignment = false;
-    wheelHit.forwardSlip = wheelHit.sidewaysSlip = forwardSlip.value = sidewaysSlip.value = 0;
+    wheelHit.forwardSlip = wheelHit.sidewaysSlip = 0;
+    for (FilteredSlip* slip : {&forwardSlip, &sidewaysSlip}) slip->value = slip->shown = 0;
     absBrakeFraction = tcsDriveFraction = 1;
 }

@@ -154,7 +154,7 @@ public:
     float TcsSlipSignal(bool drivingSlip) const;      // peak units
     float ForwardSlip();                              // smoothed once a frame, 0.4 at the peak
     float SidewaysSlip();                             // smoothed once a frame
-    float TotalSlip();                                // sum of both sizes
+    float TotalSlip();                                // sum of both sizes, smoothed in each step
     void GetWheelPose(engine::Vector3& position, engine::Quaternion& rotation) const;
     engine::Quaternion GetAlignmentRotation() const;  // world, without spin
     ZELK_WheelAlignmentInput GetAlignmentInput() const;
@@ -266,8 +266,10 @@ public:
 
 private:
     struct FilteredSlip {
-        float value = 0;
+        float value = 0;          // smoothed once a frame, for the aids
+        float shown = 0;          // and in each step of a frame that has several, for what is seen and heard
         std::int64_t frame = -1;  // of the last change
+        double step = 0;          // s, the latest physics step by then
     };
 
     // Skidmark and skid sound between steps; -1: none yet
@@ -313,7 +315,9 @@ private:
 
     float Side() const;    // -1 left, +1 right
     float PhysicalMass();  // kg
-    float Advance(FilteredSlip& slip, float source) const;
+    const FilteredSlip& Advance(FilteredSlip& slip, float source) const;
+    const FilteredSlip& AdvanceForward();
+    const FilteredSlip& AdvanceSideways();
     engine::Quaternion RotationWithoutSpin() const;
     void PoseModel();
     void ValidateSuspension();

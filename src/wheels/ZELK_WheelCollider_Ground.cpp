@@ -84,7 +84,7 @@ int ZELK_WheelCollider::FindPaintedGround(Collider& ground) const {
 
 void ZELK_WheelCollider::ScaleFriction() {
     if (const auto* ground = Ground()) {
-        isSkidding = ground->slip <= TotalSlip();
+        isSkidding = ground->slip <= std::abs(ForwardSlip()) + std::abs(SidewaysSlip());
         float forward = ground->forwardStiffness * grip;
         float sideways = ground->sidewaysStiffness * grip * (connectedAxle ? connectedAxle->tractionHelpedSidewaysStiffness : 1);
         if (deflated) {

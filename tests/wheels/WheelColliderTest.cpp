@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "engine/core/Time.h"
 #include "engine/core/World.h"
 #include "engine/physics/Terrain.h"
 #include "engine/physics/TerrainCollider.h"
@@ -127,6 +128,22 @@ TEST(WheelCollider, ReadsThePaintOfATerrain) {
     world.RunSeconds(1);
     EXPECT_EQ(Wheel(driver, 0).groundIndex, static_cast<int>(content::Ground::Grass));
     EXPECT_EQ(Wheel(driver, 1).groundIndex, static_cast<int>(content::Ground::Gravel));
+}
+
+TEST(WheelCollider, StopsSquealingAsSoonHoweverFewFramesThereAre) {
+    for (const int stepsPerFrame : {1, 3}) {
+        TestWorld world;
+        TestDriver driver(content::Sedan());
+        Time::frameLength = TestWorld::kStep * static_cast<float>(stepsPerFrame);
+        ZELK_WheelCollider& wheel = *driver.car.Host().FindBelow<ZELK_WheelCollider>();
+        wheel.replaySlipOverride = true;
+        wheel.replayForwardSlip = 1;
+        world.Run(60);
+        EXPECT_NEAR(wheel.TotalSlip(), 1, 0.01f);
+        wheel.replayForwardSlip = 0;
+        world.Run(12 / stepsPerFrame);
+        EXPECT_NEAR(wheel.TotalSlip(), 0.14f, 0.03f) << stepsPerFrame;
+    }
 }
 
 TEST(WheelCollider, RepairsASuspensionThatCannotBe) {
