@@ -141,6 +141,7 @@ void Window::HandleEvents() {
     while (SDL_PollEvent(&event)) {
         if (event.type == SDL_QUIT) Application::Quit(Application::ExitCode());
         if (event.type == SDL_RENDER_DEVICE_RESET) RenewContext();
+        if (event.type == SDL_FINGERDOWN) typing = SDL_IsTextInputActive();  // who put a phone's keyboard away taps the field again
         if (event.type == SDL_WINDOWEVENT) {
             switch (event.window.event) {
                 case SDL_WINDOWEVENT_SIZE_CHANGED: FollowSize(); break;
