@@ -175,6 +175,11 @@ void SdlDevices::HandleKey(const SDL_KeyboardEvent& event) {
         if (key.code == event.keysym.scancode) Keyboard().Set(key.control, event.state);
 }
 
+void SdlDevices::LetGoKeys() {
+    if (!keyboard) return;
+    for (const Key& key : kKeys) keyboard->Set(key.control, 0);
+}
+
 // What is printed on the player's own keys. Of a key for an accent SDL cannot tell which; most of them carry this one.
 void SdlDevices::LabelKeys() {
     constexpr SDL_Keycode kAccent = SDLK_SCANCODE_MASK, kBeyondFont = 0x700;  // scripts whose keys have Latin letters, too

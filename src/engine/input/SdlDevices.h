@@ -27,6 +27,7 @@ public:
     SdlDevices(const SdlDevices&) = delete;
 
     void Handle(const SDL_Event& event);
+    void LetGoKeys();
     void ReadSensors();  // once per frame
 
     static Vector2 PullInPicture(Vector2 acceleration, SDL_DisplayOrientation orientation);  // g, from m/s2 of the upright phone

@@ -181,6 +181,7 @@ void Window::FollowTyping() {
     const bool typingNow = CanvasInput::Typing() || Panels::Typing();
     if (std::exchange(typing, typingNow) == typingNow) return;
     typing ? SDL_StartTextInput() : SDL_StopTextInput();
+    if (typing) devices->LetGoKeys();  // an input method may not tell when they come up
 }
 
 void Window::ShowFrame() {
