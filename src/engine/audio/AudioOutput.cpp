@@ -11,6 +11,7 @@
 #include <cmath>
 #include <future>
 #include <stdexcept>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -53,7 +54,7 @@ std::mutex mutex;
 Card card;
 bool cardWanted = false;
 std::future<Card> search;              // for a card, while there is none
-Uint64 nextSearch = 0;                 // ms
+Uint64 cardSeen = 0, nextSearch = 0;   // ms
 int rate = 0;                          // Hz, 0: stopped
 bool still = false;                    // all sound is paused
 float level = 1;                       // 0..1, fades out into a pause and in after it
@@ -113,8 +114,9 @@ void FillCard(void*, Uint8* bytes, int count) {
     Draw(reinterpret_cast<float*>(bytes), count / static_cast<int>(2 * sizeof(float)));
 }
 
-// A machine without any card is not asked to open one: it would complain.
+// ALSA complains when it is asked for a card where there is none. It may still offer a default, which is tried once.
 Card OpenCard() {
+    static int offeredInVain = 0;
     SDL_setenv("PULSE_LATENCY_MSEC", kServerStore, false);
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return {};
     SDL_AudioSpec wanted{}, obtained{};
@@ -124,7 +126,11 @@ Card OpenCard() {
     wanted.samples = kCardPiece;
     wanted.callback = FillCard;
     SDL_AudioDeviceID id = 0;
-    if (SDL_GetNumAudioDevices(0) != 0) id = SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
+    const bool alsa = SDL_GetCurrentAudioDriver() == std::string_view("alsa");
+    const int offered = SDL_GetNumAudioDevices(0);
+    if (offered != 0 && !(alsa && offered == offeredInVain))
+        id = SDL_OpenAudioDevice(nullptr, 0, &wanted, &obtained, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
+    if (alsa) offeredInVain = id ? 0 : offered;
     if (!id) SDL_QuitSubSystem(SDL_INIT_AUDIO);
     return {id, obtained.freq};
 }
@@ -184,20 +190,24 @@ void AudioOutput::Stop() {
 bool AudioOutput::Started() { return rate != 0; }
 
 // SDL meets a newly started server only when its audio starts anew, too. That takes a tenth of a second, too long for a frame.
+// Without a server, PulseAudio's library also forks the program to start one, and the frames pay for that. So tries get rarer.
 void AudioOutput::FindCard() {
-    constexpr Uint64 kBetweenSearches = 2000;  // ms, in which a server that was started anew is ready again
+    constexpr Uint64 kFirstSearch = 2000;  // ms, in which a server that was started anew is ready again
     if (!cardWanted) return;
     const Uint64 now = SDL_GetTicks64();
     if (Tasks::Ready(search)) {
         card = search.get();
-        nextSearch = now + kBetweenSearches;
+        nextSearch = now + (now - cardSeen);
         if (!card.id) return;
         rate = card.rate;
         lastMix.clear();
         OpenDevice();
         SDL_PauseAudioDevice(card.id, 0);
     }
-    if (card.id && SDL_GetAudioDeviceStatus(card.id) != SDL_AUDIO_STOPPED) nextSearch = now + kBetweenSearches;
+    if (card.id && SDL_GetAudioDeviceStatus(card.id) != SDL_AUDIO_STOPPED) {
+        cardSeen = now;
+        nextSearch = now + kFirstSearch;
+    }
     if (search.valid() || now < nextSearch) return;
     search = Tasks::Start([lost = std::exchange(card, {})] {
         CloseCard(lost);
