@@ -12,7 +12,7 @@ namespace engine {
 // palette skinning. So the parts move freely, and vertices are copied only when they change.
 class MergedMesh {
 public:
-    static constexpr int kMaxParts = 24;  // with ten properties each they fit the uniforms that every device has
+    static constexpr int kMaxParts = 24;  // with nine properties each they fit the uniforms that every device has
 
     struct Part {
         const Mesh* mesh;
