@@ -180,13 +180,14 @@ void SdlDevices::LetGoKeys() {
     for (const Key& key : kKeys) keyboard->Set(key.control, 0);
 }
 
-// What is printed on the player's own keys. Of a key for an accent SDL cannot tell which; most of them carry this one.
+// What is printed on the player's own keys. Those for another script have Latin letters, too, and keep the labels that they had.
 void SdlDevices::LabelKeys() {
-    constexpr SDL_Keycode kAccent = SDLK_SCANCODE_MASK, kBeyondFont = 0x700;  // scripts whose keys have Latin letters, too
-    if (!keyboard) return;
+    constexpr SDL_Keycode kAccent = SDLK_SCANCODE_MASK, kBeyondLatin = 0x370;
+    if (!keyboard || SDL_GetKeyFromScancode(SDL_SCANCODE_A) >= kBeyondLatin) return;
     for (const Key& key : kKeys) {
         const SDL_Keycode printed = SDL_GetKeyFromScancode(key.code);
-        const bool readable = printed > SDLK_SPACE && printed != SDLK_DELETE && printed < kBeyondFont;
+        const bool readable = printed > SDLK_SPACE && printed != SDLK_DELETE && !(printed & SDLK_SCANCODE_MASK);
+        // Of a key for an accent SDL cannot tell which; most of them carry this one.
         keyboard->SetLabel(key.control, readable ? SDL_GetKeyName(printed) : printed == kAccent ? "^" : "");
     }
 }
