@@ -112,7 +112,7 @@ bool Preferences::InReach() {
 bool Preferences::Has(std::string_view key) { return Find(key); }
 
 void Preferences::Remove(std::string_view key) {
-    if (Values().erase(key)) store.changed.emplace(key);
+    if (Values().erase(std::string(key))) store.changed.emplace(key);
 }
 
 int Preferences::Int(std::string_view key, int fallback) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <sstream>
 
 #include "engine/core/Screen.h"
@@ -16,7 +17,7 @@ namespace {
 struct Video {
     Video() {
         SdlDevices::PrepareSdl();
-        SDL_SetHint(SDL_HINT_VIDEODRIVER, "dummy");
+        setenv("SDL_VIDEODRIVER", "dummy", 1);  // SDL 2.0.20 has no hint for it
         SDL_InitSubSystem(SDL_INIT_VIDEO);
     }
     ~Video() { SDL_QuitSubSystem(SDL_INIT_VIDEO); }
